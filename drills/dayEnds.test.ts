@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
 import { asker, openShop, type Shop } from '../backend/functions/sync-terminal-data/fixtures'
+import { openBook } from '../backend/schema/openSchema'
 import { type Backend, clientFor, startTestBackend, trustDevice } from '../backend/testing'
 import { randomFrom } from './random'
 import { seedsToPlay } from './settings'
@@ -34,13 +35,7 @@ it.each(SEEDS)(
     const random = randomFrom(seed)
     const shop = await openShop(backend)
     const { id: tenantId, branchId, terminalId, people } = shop.tenant
-    await rows(
-      `with book as (insert into accounting_books (customer_id, name) values ($1, 'Books') returning id),
-       kept as (update branches set book_id = book.id from book where branches.id = $2)
-     select seed_default_coa(id) from book`,
-      tenantId,
-      branchId,
-    )
+    await openBook(backend.context.db, tenantId, branchId)
     const office = await clientFor(backend, people.branch_manager)
     const tills: Till[] = []
     for (let at = 0; at < TILLS; at++) {

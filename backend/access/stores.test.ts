@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { openShop, type Shop } from '../functions/sync-terminal-data/fixtures'
-import { insert as insertInto } from '../schema/openSchema'
+import { insert as insertInto, openBook } from '../schema/openSchema'
 import { type Backend, type Client, clientFor, newPerson, startTestBackend } from '../testing'
 
 /*
@@ -26,8 +26,7 @@ beforeAll(async () => {
   const { id, branchId } = shop.tenant
   await value('select internal.equip_branch($1)', branchId)
   book = await value('select book_id from branches where id = $1', branchId)
-  ownBook = await insert('accounting_books', { customer_id: id, name: 'Kiosk' })
-  await value('select seed_default_coa($1)', ownBook)
+  ownBook = await openBook(backend.context.db, id)
   kiosk = await insert('branches', { customer_id: id, name: 'Kiosk', code: 'KSK', book_id: ownBook })
   thief = await clientFor(
     backend,

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import type { ActionReply } from '../../src/terminal/terminalProxy'
+import { openBook } from '../schema/openSchema'
 import { type Backend, clientFor, newPerson, startServerBackend } from '../testing'
 import { asker, newSale, openShop, type Shop } from './sync-terminal-data/fixtures'
 
@@ -45,13 +46,7 @@ describe.runIf(process.env.DATABASE_URL)('two who close a day in the same second
     for (let round = 0; round < 4; round++) {
       shop = await openShop(backend)
       const { id: tenantId, branchId, terminalId, people } = shop.tenant
-      await rows(
-        `with book as (insert into accounting_books (customer_id, name) values ($1, 'Books') returning id),
-           kept as (update branches set book_id = book.id from book where branches.id = $2)
-         select seed_default_coa(id) from book`,
-        tenantId,
-        branchId,
-      )
+      await openBook(backend.context.db, tenantId, branchId)
       const opened = await shop.ask('open_terminal_float', {
         terminalId,
         userId: people.cashier.id,

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { openBook } from '../schema/openSchema'
 import {
   type Backend,
   type Client,
@@ -19,13 +20,7 @@ beforeAll(async () => {
   tenant = await newTenant(backend)
   operator = await clientFor(backend, await newPerson(backend, 'super_admin'))
   product = randomUUID()
-  const book = randomUUID()
-  await query(`insert into accounting_books (id, customer_id, name) values ($1, $2, 'Books')`, [
-    book,
-    tenant.id,
-  ])
-  await query('select seed_default_coa($1)', [book])
-  await query('update branches set book_id = $1 where id = $2', [book, tenant.branchId])
+  await openBook(backend.context.db, tenant.id, tenant.branchId)
   await query(
     `insert into products (id, customer_id, name, sku, cost_excl) values ($1, $2, 'Tea', 'TEA', 6)`,
     [product, tenant.id],

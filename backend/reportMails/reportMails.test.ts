@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { TENDER_REPORT } from '../../src/reports/sales/tenderReport'
 import type { ScheduledReport } from '../../src/reports/schedules/scheduledReports'
-import { playFriday } from '../schema/turnover/friday'
+import { playFriday } from '../schema/reports/friday'
 import { type Backend, newPerson, newTenant, startTestBackend, type Tenant } from '../testing'
 import { daysOf, lastDue } from './dueTimes'
 import { sendDueReports } from './sendDueReports'

@@ -1,13 +1,12 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import type { Database } from '../db/database'
 import { type Backend, startServerBackend } from '../testing'
-import { insert, openSchema, value } from './openSchema'
+import { insert, openBook, openSchema, value } from './openSchema'
 
 /** A book with a store, and a bank account on 1100. */
 async function openBank(db: Database) {
   const tenant = await insert(db, 'customers', { name: 'Karoo Coffee' })
-  const book = await insert(db, 'accounting_books', { customer_id: tenant, name: 'Main book' })
-  await db.query('select seed_default_coa($1)', [book])
+  const book = await openBook(db, tenant)
   const [store = '', other = ''] = await Promise.all(
     ['Riverside', 'Station'].map((name) =>
       insert(db, 'branches', { customer_id: tenant, name, code: name.slice(0, 3), book_id: book }),

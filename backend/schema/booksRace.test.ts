@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { type Backend, clientFor, newTenant, startServerBackend } from '../testing'
-import { insert } from './openSchema'
+import { insert, openBook } from './openSchema'
 
 /** What only several connections can show. */
 describe.runIf(process.env.DATABASE_URL)('at the same time', () => {
@@ -14,8 +14,7 @@ describe.runIf(process.env.DATABASE_URL)('at the same time', () => {
     const { db } = backend.context
     const tenant = await newTenant(backend)
     const owner = await clientFor(backend, tenant.people.customer_admin)
-    const book_id = await insert(db, 'accounting_books', { customer_id: tenant.id, name: 'Books' })
-    await db.query('select seed_default_coa($1)', [book_id])
+    const book_id = await openBook(db, tenant.id)
     const { rows: accounts } = await db.query<{ id: string }>(
       "select id from accounts where book_id = $1 and account_code in ('1100', '6200') order by account_code",
       [book_id],

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Json } from '../../src/core/database.types'
 import { openShop, type Shop } from '../functions/sync-terminal-data/fixtures'
 import { type Backend, type Client, clientFor, startTestBackend } from '../testing'
-import { insert as insertInto } from './openSchema'
+import { insert as insertInto, openBook } from './openSchema'
 
 let backend: Backend
 let shop: Shop
@@ -19,14 +19,7 @@ beforeAll(async () => {
   backend = await startTestBackend()
   shop = await openShop(backend)
   manager = await clientFor(backend, shop.tenant.people.branch_manager)
-  const [made] = await query<{ id: string }>(
-    `with book as (insert into accounting_books (customer_id, name) values ($1, 'Books') returning id),
-       kept as (update branches set book_id = book.id from book where branches.id = $2)
-     select id, seed_default_coa(id) from book`,
-    shop.tenant.id,
-    shop.tenant.branchId,
-  )
-  book = made!.id
+  book = await openBook(backend.context.db, shop.tenant.id, shop.tenant.branchId)
   supplier = await insert('fin_suppliers', { tenant_id: shop.tenant.id, book_id: book, name: 'Bakery' })
 })
 afterAll(() => backend.close())

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import type { Database } from '../db/database'
-import { insert, openSchema, value } from './openSchema'
+import { insert, openBook, openSchema, value } from './openSchema'
 
 let db: Database
 let book: string
@@ -11,8 +11,7 @@ beforeAll(async () => {
 afterAll(() => db.close())
 beforeEach(async () => {
   const customer_id = await insert(db, 'customers', { name: 'Karoo Coffee' })
-  book = await insert(db, 'accounting_books', { customer_id, name: 'Main book' })
-  await db.query('select seed_default_coa($1)', [book])
+  book = await openBook(db, customer_id)
 })
 
 const account = (code: string) =>

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import type { Database } from '../db/database'
-import { insert, openSchema, value } from './openSchema'
+import { insert, openBook, openSchema, value } from './openSchema'
 
 let db: Database
 let tenant: string
@@ -13,14 +13,8 @@ beforeAll(async () => {
 afterAll(() => db.close())
 beforeEach(async () => {
   tenant = await insert(db, 'customers', { name: 'Karoo Coffee' })
-  book = await newBook()
+  book = await openBook(db, tenant)
 })
-
-async function newBook() {
-  const id = await insert(db, 'accounting_books', { customer_id: tenant, name: 'Main book' })
-  await db.query('select seed_default_coa($1)', [id])
-  return id
-}
 
 const account = (code: string, inBook = book) =>
   value(db, 'select id from accounts where book_id = $1 and account_code = $2', inBook, code)
@@ -52,7 +46,7 @@ describe('journals', () => {
 
   it('refuses lines as a whole, so that no half of a posting reaches the ledger', async () => {
     const cash = await account('1010')
-    const foreign = await account('4100', await newBook())
+    const foreign = await account('4100', await openBook(db, tenant))
     const sales = await account('4100')
     for (const [second, credit] of [
       [sales, 99.98],

@@ -30,7 +30,30 @@ export function schemaFiles(schemaDir = SCHEMA_DIR): string[] {
   )
 }
 
+/** A function may call any other, whatever the order of their files: all are checked once they are there. */
+const CHECK_FUNCTIONS = `
+set check_function_bodies = on;
+do $$
+declare
+  _function record;
+begin
+  for _function in
+    select pg_proc.oid, lanname from pg_proc join pg_language on pg_language.oid = prolang
+    where pronamespace::regnamespace::text in ('public', 'internal', 'access') and lanname in ('sql', 'plpgsql')
+  loop
+    if _function.lanname = 'sql' then
+      perform fmgr_sql_validator(_function.oid);
+    else
+      perform plpgsql_validator(_function.oid);
+    end if;
+  end loop;
+exception
+  when others then raise exception '%: %', _function.oid::regprocedure, sqlerrm;
+end $$;
+`
+
 export async function loadSchema(sql: Sql, schemaDir = SCHEMA_DIR): Promise<void> {
+  await sql.exec('set check_function_bodies = off;')
   for (const file of schemaFiles(schemaDir)) {
     try {
       await sql.exec(readFileSync(file, 'utf8'))
@@ -38,5 +61,6 @@ export async function loadSchema(sql: Sql, schemaDir = SCHEMA_DIR): Promise<void
       throw new Error(`${file}: ${(error as Error).message}`, { cause: error })
     }
   }
+  await sql.exec(CHECK_FUNCTIONS)
   if (schemaDir === SCHEMA_DIR) await sql.exec(await accessSql(sql))
 }

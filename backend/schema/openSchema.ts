@@ -27,3 +27,11 @@ export async function value(db: Database, query: string, ...params: unknown[]): 
   const { rows } = await db.query(query, params)
   return Object.values(rows[0] ?? {})[0]
 }
+
+/** The books of a company, with their chart of accounts. What the branch sells is posted there. */
+export async function openBook(db: Database, customer_id: string, branchId?: string): Promise<string> {
+  const id = await insert(db, 'accounting_books', { customer_id, name: 'Books' })
+  await db.query('select seed_default_coa($1)', [id])
+  if (branchId) await db.query('update branches set book_id = $1 where id = $2', [id, branchId])
+  return id
+}

@@ -11,7 +11,7 @@ import {
   type Tenant,
   trustDevice,
 } from '../testing'
-import { playFriday } from './turnover/friday'
+import { playFriday } from './reports/friday'
 
 let backend: Backend
 let tenant: Tenant

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import type { Database } from '../db/database'
-import { insert, openSchema, value } from './openSchema'
+import { insert, openBook, openSchema, value } from './openSchema'
 
 let db: Database
 let tenant: string
@@ -12,8 +12,7 @@ beforeAll(async () => {
 afterAll(() => db.close())
 beforeEach(async () => {
   tenant = await insert(db, 'customers', { name: 'Karoo Coffee' })
-  book = await insert(db, 'accounting_books', { customer_id: tenant, name: 'Main book' })
-  await db.query('select seed_default_coa($1)', [book])
+  book = await openBook(db, tenant)
 })
 
 /** Amounts are debits above zero. */

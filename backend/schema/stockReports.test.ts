@@ -3,7 +3,7 @@ import { COGS_GROSS_PROFIT, type EarningProduct } from '@/reports/stock/margin'
 import { sastDateString } from '@/shared/tradingDay'
 import { type Backend, type Client, clientFor, newTenant, startTestBackend, type Tenant } from '../testing'
 import { insert as insertInto } from './openSchema'
-import { playFriday } from './turnover/friday'
+import { playFriday } from './reports/friday'
 
 let backend: Backend
 let tenant: Tenant

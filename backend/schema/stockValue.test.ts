@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { newSale, openShop, type Shop } from '../functions/sync-terminal-data/fixtures'
 import { type Backend, startTestBackend } from '../testing'
-import { insert as insertInto } from './openSchema'
+import { insert as insertInto, openBook } from './openSchema'
 
 let backend: Backend
 let shop: Shop
@@ -16,13 +16,7 @@ const insert = (table: string, row: Record<string, unknown>) => insertInto(backe
 
 beforeEach(async () => {
   shop = await openShop(backend)
-  await query(
-    `with book as (insert into accounting_books (customer_id, name) values ($1, 'Books') returning id),
-       kept as (update branches set book_id = book.id from book where branches.id = $2)
-     select seed_default_coa(id) from book`,
-    shop.tenant.id,
-    shop.tenant.branchId,
-  )
+  await openBook(backend.context.db, shop.tenant.id, shop.tenant.branchId)
   await query('delete from branch_stock where branch_id = $1', shop.tenant.branchId)
 })
 

@@ -2,16 +2,10 @@ import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import type { Sql } from '../db/database'
 import { type Backend, newTenant, startServerBackend } from '../testing'
-import { insert, openSchema, value } from './openSchema'
+import { insert, openBook, openSchema, value } from './openSchema'
 
 type Line = [account: string, amount: number, taxCode?: string]
 type Db = Awaited<ReturnType<typeof openSchema>>
-
-const newBook = async (db: Db, tenant: string) => {
-  const id = await insert(db, 'accounting_books', { customer_id: tenant, name: 'Main book' })
-  await db.query('select seed_default_coa($1)', [id])
-  return id
-}
 
 const write = (db: Sql, book: string, entry_date: string, lines: Line[], times = 1) =>
   db.query('select internal.write_journal($1, $2, $3) from generate_series(1, $4)', [
@@ -31,7 +25,7 @@ describe('VAT returns and fiscal periods', () => {
   })
   afterAll(() => db.close())
   beforeEach(async () => {
-    book = await newBook(db, await insert(db, 'customers', { name: 'Karoo Coffee' }))
+    book = await openBook(db, await insert(db, 'customers', { name: 'Karoo Coffee' }))
   })
 
   const create = async (from: string, to: string, id = randomUUID()) => {
@@ -232,7 +226,7 @@ describe.runIf(process.env.DATABASE_URL)('postings under way', () => {
     ],
   ])('are in a %s that is made and shut meanwhile, or on a later day', async (_what, make, shut) => {
     const { db } = backend.context
-    const book = await newBook(db, (await newTenant(backend)).id)
+    const book = await openBook(db, (await newTenant(backend)).id)
     const id = randomUUID()
     const sell = (sql: Sql) =>
       write(sql, book, '2026-04-01', [

@@ -8,6 +8,7 @@ import { drainAll } from '@/terminal/queue/drainAll'
 import { newDevice, signInTerminal } from '@/testing/device'
 import { till } from '@/testing/tillClient'
 import { asker, newSale, openShop, type Shop } from '../../backend/functions/sync-terminal-data/fixtures'
+import { openBook } from '../../backend/schema/openSchema'
 import { type Backend, clientFor, startTestBackend, trustDevice } from '../../backend/testing'
 import { closeDay, readDayEnd } from './closeDay'
 import { newDayEndClosureId } from './offlineCashUp'
@@ -47,13 +48,7 @@ beforeEach(async () => {
   shop = await openShop(backend)
   signInTerminal(shop.identity)
   till.client = shop.client
-  await sql(
-    `with book as (insert into accounting_books (customer_id, name) values ($1, 'Books') returning id),
-       kept as (update branches set book_id = book.id from book where branches.id = $2)
-     select seed_default_coa(id) from book`,
-    shop.tenant.id,
-    shop.tenant.branchId,
-  )
+  await openBook(backend.context.db, shop.tenant.id, shop.tenant.branchId)
   await sql('update terminals set last_activity = now() where branch_id = $1', shop.tenant.branchId)
 })
 

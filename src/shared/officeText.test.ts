@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { change, count, dateTime, day, money } from './officeText'
+import { change, count, dateTime, day, money, percent } from './officeText'
 
 const plain = (text: string) => text.replaceAll('\u00a0', ' ')
 
@@ -17,6 +17,7 @@ it.each([
   [change(98.6, 100), '−1.4%'],
   [change(100, 100), '+0.0%'],
   [change(12, 0), '—'],
+  [percent(-1234.56), '−1 234.6%'],
 ])('writes %s', (text, expected) => {
   expect(plain(text)).toBe(expected)
 })

@@ -32,12 +32,20 @@ export function figure(number: number): string {
   return signed(number, decimals)
 }
 
-/** +4.2%: a change always has its sign. After nothing there is none to speak of. */
-export function change(now: number, before: number): string {
-  const percent = signed((now / before - 1) * 100, 1)
-  if (percent === NOTHING) return percent
-  return `${percent.startsWith(MINUS) ? '' : '+'}${percent}%`
+/** 12.5% */
+export function percent(share: Figure): string {
+  const text = signed(share, 1)
+  return text === NOTHING ? text : `${text}%`
 }
+
+/** +4.2%: what is above or below something always has its sign. */
+export function difference(share: Figure): string {
+  const text = percent(share)
+  return text === NOTHING || text.startsWith(MINUS) ? text : `+${text}`
+}
+
+/** After nothing there is no change to speak of. */
+export const change = (now: number, before: number): string => difference((now / before - 1) * 100)
 
 type Moment = string | number | Date | null | undefined
 
@@ -48,6 +56,11 @@ export function day(at: Moment): string {
   const [year, month, date] = (isDay ? at : sastDateString(at)).split('-').map(Number)
   return `${date} ${MONTHS[month! - 1]} ${year}`
 }
+
+const MONTH = new Intl.DateTimeFormat('en-ZA', { month: 'long', year: 'numeric', timeZone: 'UTC' })
+
+/** January 2027, of a day in it or of "2027-01". */
+export const monthName = (of: string): string => MONTH.format(new Date(of))
 
 /** 16 Jan 2027, 15:00 */
 export function dateTime(at: Moment): string {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { insert as insertInto } from '../../schema/openSchema'
+import { insert as insertInto, openBook } from '../../schema/openSchema'
 import { type Backend, type Client, clientFor, newPerson, startTestBackend } from '../../testing'
 import { openShop, type Shop } from '../sync-terminal-data/fixtures'
 
@@ -279,8 +279,7 @@ it('credits what was sold, at the VAT that there is', async () => {
 
 it('settles an invoice in its own book, for its own client', async () => {
   const { id: tenant_id } = shop.tenant
-  const other = await insert('accounting_books', { customer_id: tenant_id, name: 'Farm' })
-  await value('select seed_default_coa($1)', other)
+  const other = await openBook(backend.context.db, tenant_id)
   const friend = await insert('fin_customers', { tenant_id, name: 'Friend' })
   const { invoiceId, ...invoice } = direct()
   await act(owner, { ...invoice, invoiceId })

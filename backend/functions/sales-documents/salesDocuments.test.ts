@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { insert as insertInto } from '../../schema/openSchema'
+import { insert as insertInto, openBook } from '../../schema/openSchema'
 import { type Backend, type Client, clientFor, startTestBackend } from '../../testing'
 import { newSale, openShop, type Shop } from '../sync-terminal-data/fixtures'
 
@@ -25,14 +25,7 @@ const insert = (table: string, row: Record<string, unknown>) => insertInto(backe
 beforeEach(async () => {
   shop = await openShop(backend)
   const { id, branchId, people } = shop.tenant
-  book = (await value(
-    `with book as (insert into accounting_books (customer_id, name) values ($1, 'Books') returning id),
-       kept as (update branches set book_id = book.id from book where branches.id = $2),
-       seeded as (select seed_default_coa(id) from book)
-     select id from book, seeded`,
-    id,
-    branchId,
-  )) as string
+  book = await openBook(backend.context.db, id, branchId)
   client = await insert('fin_customers', { tenant_id: id, name: 'School', credit_limit: 10_000 })
   manager = await clientFor(backend, people.branch_manager)
   cashier = await clientFor(backend, people.cashier)

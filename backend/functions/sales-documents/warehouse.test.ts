@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { insert as insertInto } from '../../schema/openSchema'
+import { insert as insertInto, openBook } from '../../schema/openSchema'
 import { type Backend, type Client, clientFor, startTestBackend } from '../../testing'
 import { openShop, type Shop } from '../sync-terminal-data/fixtures'
 
@@ -88,8 +88,7 @@ it('writes a note by hand whole, and puts each of its steps on the history of it
 
 it('invoices what a note has sent once, and takes no goods for it', async () => {
   const { id: tenantId, branchId } = shop.tenant
-  const bookId = await insert('accounting_books', { customer_id: tenantId, name: 'Books' })
-  await query('select seed_default_coa($1)', bookId)
+  const bookId = await openBook(backend.context.db, tenantId)
   const clientId = await insert('fin_customers', { tenant_id: tenantId, name: 'School' })
   const one = await unit('S1')
   const line = {

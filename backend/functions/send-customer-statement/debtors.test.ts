@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { addDays, sastDateString } from '../../../src/shared/tradingDay'
-import { insert as insertInto } from '../../schema/openSchema'
+import { insert as insertInto, openBook } from '../../schema/openSchema'
 import { type Backend, type Client, clientFor, startTestBackend } from '../../testing'
 import { newSale, openShop, type Shop } from '../sync-terminal-data/fixtures'
 
@@ -24,9 +24,7 @@ const today = sastDateString()
 beforeEach(async () => {
   shop = await openShop(backend)
   const { id: tenant_id, people, branchId } = shop.tenant
-  book = await insert('accounting_books', { customer_id: tenant_id, name: 'Books' })
-  await query('update branches set book_id = $1 where id = $2', book, branchId)
-  await query('select seed_default_coa($1)', book)
+  book = await openBook(backend.context.db, tenant_id, branchId)
   school = await insert('fin_customers', { tenant_id, name: 'School & Co', email: 'office@school.test' })
   manager = await clientFor(backend, people.branch_manager)
 })

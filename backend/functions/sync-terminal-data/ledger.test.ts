@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { openBook } from '../../schema/openSchema'
 import { type Backend, startTestBackend } from '../../testing'
 import { newSale, openShop, type Shop } from './fixtures'
 import type { SaleItem } from './syncSale'
@@ -16,13 +17,7 @@ const rows = async <Row = Record<string, unknown>>(text: string, ...params: unkn
 
 beforeEach(async () => {
   shop = await openShop(backend)
-  await rows(
-    `with book as (insert into accounting_books (customer_id, name) values ($1, 'Books') returning id),
-       kept as (update branches set book_id = book.id from book where branches.id = $2)
-     select seed_default_coa(id) from book`,
-    shop.tenant.id,
-    shop.tenant.branchId,
-  )
+  await openBook(backend.context.db, shop.tenant.id, shop.tenant.branchId)
   await rows(`update products set vat_type = 'zero' where id = $1`, shop.bread)
 })
 

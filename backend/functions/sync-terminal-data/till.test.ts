@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import type { OfflineWaiter } from '../../../src/terminal/staff/offlineRoster'
+import { openBook } from '../../schema/openSchema'
 import {
   type Backend,
   clientFor,
@@ -246,8 +247,7 @@ describe('a drawer', () => {
 
   it('pays out once, on either road, and books what the cash was for', async () => {
     const { id, branchId, terminalId, people } = shop.tenant
-    const book = await insert('accounting_books', { customer_id: id, name: 'Books' })
-    await rows('select seed_default_coa($1)', [book])
+    const book = await openBook(backend.context.db, id)
     await rows('update branches set book_id = $1 where id = $2', [book, branchId])
     const petty = await insert('petty_cash_accounts', { book_id: book, name: 'Petty', current_balance: 300 })
     const [milk] = await rows(`select id from accounts where book_id = $1 and account_code = '6800'`, [book])

@@ -27,6 +27,12 @@ begin
   return auth.uid();
 end $$;
 
+-- Who is written down for what happens now; nobody, when the server does it by itself. It is no question of rights.
+create function access.author() returns uuid
+language sql stable security definer set search_path = public, pg_temp as $$
+  select id from profiles where id = auth.uid()
+$$;
+
 create function access.is_operator() returns boolean
 language sql stable security definer set search_path = public, pg_temp as $$
   select exists (

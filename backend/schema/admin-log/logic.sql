@@ -5,7 +5,7 @@ create function internal.note_admin(
 ) returns void language sql set search_path = public as $$
   insert into audit_logs (action_type, table_name, record_id, customer_id, branch_id, user_id, new_data)
   select _action, _table, _record, _customer_id, _branch_id,
-    (select id from profiles where id = auth.uid()), jsonb_strip_nulls(_details)
+    access.author(), jsonb_strip_nulls(_details)
   where auth.uid() is not null
 $$;
 

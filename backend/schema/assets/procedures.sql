@@ -51,7 +51,7 @@ begin
     jsonb_build_object(
       'id', _run.id, 'entry_date', p_period_end_date, 'description', 'Depreciation for ' || _month,
       'source_module', 'depreciation', 'source_type', 'depreciation_run', 'source_id', _run.id,
-      'created_by', (select id from profiles where id = auth.uid())),
+      'created_by', access.author()),
     jsonb_build_array(
       jsonb_build_object('account', '6900', 'amount', _run.total_depreciation),
       jsonb_build_object('account', '1190', 'amount', -_run.total_depreciation)));
@@ -84,7 +84,7 @@ begin
   update fixed_assets set accumulated_depreciation = accumulated_depreciation - share.amount
   from internal.depreciation_shares as share where run_id = _run_id and asset_id = fixed_assets.id;
   delete from depreciation_runs where id = _run_id;
-  perform internal.reverse_entry(_entry, (select id from profiles where id = auth.uid()), trim(_reason));
+  perform internal.reverse_entry(_entry, access.author(), trim(_reason));
   perform internal.log_finance_audit(
     'finance.depreciation.reversed', _entry.book_id, 'depreciation_runs', _run_id,
     jsonb_build_object('reference', _entry.description, 'reason', trim(_reason)));
@@ -115,7 +115,7 @@ begin
     jsonb_build_object(
       'id', _asset_id, 'entry_date', _date, 'description', 'Disposal of ' || _asset.name, 'reference', _asset.asset_code,
       'source_module', 'disposal', 'source_type', 'asset_disposal', 'source_id', _asset_id,
-      'created_by', (select id from profiles where id = auth.uid())),
+      'created_by', access.author()),
     jsonb_build_array(
       jsonb_build_object('account', '1180', 'amount', -_asset.purchase_cost),
       jsonb_build_object('account', '1190', 'amount', _asset.accumulated_depreciation),

@@ -200,7 +200,7 @@ begin
     jsonb_build_object(
       'branch_id', _branch_id, 'entry_date', _line.transaction_date, 'description', 'Bank: ' || _line.description,
       'reference', coalesce(_line.reference, 'BANK-' || left(_line.id::text, 8)), 'source_module', 'bank',
-      'source_type', 'bank_line', 'source_id', _line.id, 'created_by', (select id from profiles where id = auth.uid())),
+      'source_type', 'bank_line', 'source_id', _line.id, 'created_by', access.author()),
     jsonb_build_array(
       jsonb_build_object(
         'account_id', _bank.linked_gl_account_id, 'amount', _line.amount, 'description', _line.description),
@@ -252,7 +252,7 @@ language plpgsql volatile security definer set search_path = public as $$
 declare
   _line constant bank_transactions := internal.hold_bank_line(_bank_transaction_id);
 begin
-  perform internal.reverse_journals('bank', _line.id::text, (select id from profiles where id = auth.uid()));
+  perform internal.reverse_journals('bank', _line.id::text, access.author());
   perform internal.release_bank_lines(array[_line.id]);
 end $$;
 revoke execute on function reopen_bank_line from public, anon;
@@ -388,7 +388,7 @@ begin
     jsonb_build_object(
       'branch_id', _branch_id, 'entry_date', _day, 'description', 'Merchant settlement — ' || _tender, 'reference', _name,
       'source_module', 'merchant_settlement', 'source_type', 'settlement', 'source_id', _name,
-      'created_by', (select id from profiles where id = auth.uid())),
+      'created_by', access.author()),
     jsonb_build_array(
       jsonb_build_object(
         'account_id', _bank.linked_gl_account_id, 'amount', _gross - _fee,

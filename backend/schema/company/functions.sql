@@ -9,6 +9,16 @@ create function internal.day_of(_at timestamptz) returns date language sql immut
   select (_at at time zone interval '2 hours')::date
 $$;
 
+create function internal.start_of(_day date) returns timestamptz language sql immutable parallel safe as $$
+  select _day::timestamp at time zone interval '2 hours'
+$$;
+
+-- Whether something happened from one day to another, both included. Unlike `day_of`, it lets an index on the moment serve.
+create function internal.is_within(_at timestamptz, _from date, _to date) returns boolean
+language sql immutable parallel safe as $$
+  select _at >= internal.start_of(_from) and _at < internal.start_of(_to + 1)
+$$;
+
 -- Devices ask for rows newer than the last they saw, so this is the time of the write, not of the
 -- transaction's start: a long transaction would else slip behind what a device has already read.
 create function touch_updated_at() returns trigger language plpgsql as $$

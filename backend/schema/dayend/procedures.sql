@@ -46,7 +46,7 @@ language sql stable set search_path = public as $$
     from day_end_closures as closure
     join sales on sales.branch_id = closure.branch_id and sales.trading_date = closure.trading_date
       and sales.created_at > closure.closed_at
-      and sales.created_at < (closure.trading_date + 1 - interval '2 hours') at time zone 'UTC'
+      and sales.created_at < internal.start_of(closure.trading_date + 1)
     where closure.branch_id = any (_branch_ids) and closure.trading_date between _from and _to
       and closure.status <> 'reopened' and effective_trading_date is null
       -- A day that was closed after a later one has nobody to leave them to.
@@ -327,7 +327,7 @@ begin
           'orders', count(*), 'gross', coalesce(sum(order_total), 0), 'commission', coalesce(sum(platform_commission), 0)) as sums
         from platform_orders
         where branch_id = _branch_id and status not in ('cancelled', 'denied')
-          and created_at >= (_today - interval '2 hours') at time zone 'UTC'
+          and created_at >= internal.start_of(_today)
         group by platform) as orders));
 end $$;
 
@@ -652,7 +652,7 @@ language plpgsql volatile security definer set search_path = public as $$
 declare
   _books uuid[];
   _book_id constant uuid := (select book_id from branches where id = p_branch_id);
-  _person uuid := (select id from profiles where id = auth.uid());
+  _person uuid := access.author();
   _payout drawer_payouts;
 begin
   if not access.serves(p_branch_id, 'manager') then
@@ -792,7 +792,7 @@ begin
   if not access.serves(coalesce(_branch_id, (access.branches('manager'))[1]), 'manager') then
     raise exception 'permission denied for the drawers of this branch' using errcode = '42501';
   end if;
-  perform internal.void_drawer_payout(p_id::text, _branch_id, (select id from profiles where id = auth.uid()));
+  perform internal.void_drawer_payout(p_id::text, _branch_id, access.author());
 end $$;
 
 -- What waits for a manager, by till and day: a weekend offline is hundreds of sales. `queue_id` is one of them.

@@ -2,7 +2,7 @@
 create function sign_expense() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  new.created_by := coalesce((select id from profiles where id = auth.uid()), new.created_by);
+  new.created_by := coalesce(access.author(), new.created_by);
   return new;
 end $$;
 create trigger sign_expense before insert on expense_claims for each row execute function sign_expense();

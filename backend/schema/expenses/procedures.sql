@@ -24,7 +24,7 @@ create function settle_expense_claim(_claim_id uuid, _status text, _reason text 
 language plpgsql volatile security definer set search_path = public as $$
 declare
   _claim expense_claims;
-  _person constant uuid := (select id from profiles where id = auth.uid());
+  _person constant uuid := access.author();
 begin
   select * into _claim from expense_claims where id = _claim_id for update;
   perform internal.demand_book(_claim.book_id);

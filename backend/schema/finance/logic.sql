@@ -158,7 +158,7 @@ begin
     new.book_id,
     jsonb_build_object(
       'description', 'Float of ' || new.name, 'source_module', 'petty_cash', 'source_type', 'float', 'source_id', new.id,
-      'created_by', (select id from profiles where id = auth.uid())),
+      'created_by', access.author()),
     jsonb_build_array(
       internal.account_of_box(new) || jsonb_build_object('amount', new.current_balance),
       jsonb_build_object('account', '1100', 'amount', -new.current_balance)));

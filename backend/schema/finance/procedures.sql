@@ -27,7 +27,7 @@ create function internal.log_finance_audit(
 language sql set search_path = public as $$
   insert into audit_logs (action_type, table_name, record_id, customer_id, branch_id, user_id, new_data)
   select
-    _action, _table_name, _record_id, customer_id, _branch_id, (select id from profiles where id = auth.uid()),
+    _action, _table_name, _record_id, customer_id, _branch_id, access.author(),
     _metadata || jsonb_build_object('book_id', id)
   from accounting_books where id = _book_id
 $$;
@@ -215,7 +215,7 @@ begin
     _book_id,
     jsonb_build_object(
       'id', _new.id, 'branch_id', _new.branch_id, 'entry_date', _new.entry_date, 'description', _new.description,
-      'reference', _new.reference, 'source_module', 'manual', 'created_by', (select id from profiles where id = auth.uid())),
+      'reference', _new.reference, 'source_module', 'manual', 'created_by', access.author()),
     _lines);
   if _id is null then
     -- Sent twice at once, or without an amount.
@@ -303,7 +303,7 @@ begin
   elsif coalesce(trim(_reason), '') = '' then
     raise exception 'Say why the entry is reversed' using errcode = 'check_violation';
   end if;
-  _reversal := internal.reverse_entry(_entry, (select id from profiles where id = auth.uid()), trim(_reason));
+  _reversal := internal.reverse_entry(_entry, access.author(), trim(_reason));
   if _entry.source_type = 'purchase_invoice' then
     delete from purchase_invoices where id = _entry.source_id::uuid;
   elsif _entry.source_type = 'creditor_payment' then

@@ -141,7 +141,7 @@ begin
   ) values (
     p_branch_id, p_product_id, p_movement_type, p_quantity, balance, p_unit_cost, worth_more,
     p_reference_type, p_reference_id, p_notes,
-    coalesce(p_created_by, (select id from profiles where id = auth.uid())),
+    coalesce(p_created_by, access.author()),
     sandbox, p_on_hand and not sandbox and p_reference_type not in ('sale', 'refund'),
     coalesce(p_moved_at, clock_timestamp())
   );
@@ -977,7 +977,7 @@ begin
     select
       branches.id, products.id, 'adjustment', change,
       case when tg_op = 'DELETE' then 0 else stock.quantity end, stock.average_cost,
-      'branch_stock', 'Quantity set by hand', (select id from profiles where id = auth.uid()), is_sandbox, not is_sandbox
+      'branch_stock', 'Quantity set by hand', access.author(), is_sandbox, not is_sandbox
     from branches, products
     where branches.id = stock.branch_id and products.id = stock.product_id;
     if tg_op <> 'DELETE' then

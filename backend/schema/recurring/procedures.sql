@@ -41,7 +41,7 @@ begin
     jsonb_build_object(
       'entry_date', _day, 'description', concat_ws(' ', '[Recurring]', nullif(_template.description, '')),
       'reference', 'RJ-' || _template.name, 'source_module', 'recurring', 'source_id', _template.id,
-      'created_by', (select id from profiles where id = auth.uid())),
+      'created_by', access.author()),
     _lines);
 exception
   when others then raise exception '%: %', _template.name, sqlerrm using errcode = sqlstate;

@@ -763,7 +763,7 @@ begin
     raise exception 'This credit note is % already', _note.status using errcode = 'check_violation';
   end if;
   -- Whoever posts it answers for it: a draft may name nobody.
-  _note.created_by := coalesce((select id from profiles where id = auth.uid()), _note.created_by);
+  _note.created_by := coalesce(access.author(), _note.created_by);
 
   select jsonb_agg(jsonb_build_object(
     'product_id', product_id, 'quantity', quantity, 'vat_rate', vat_rate, 'vat_amount', vat_amount,

@@ -756,7 +756,7 @@ begin
         from internal.counted_sales(_branch_ids, _to - _days, _to - _days) as sale
         -- What was captured afterwards has no hour in that day.
         where created_at > now() - _days * interval '1 day'
-          and created_at < (_to - _days + 1 - interval '2 hours') at time zone 'UTC') as later);
+          and created_at < internal.start_of(_to - _days + 1)) as later);
 end $$;
 
 -- What the shops of a company where the caller works have sold on some days, and `_days` earlier. Pages ask for today
@@ -808,7 +808,7 @@ create function branch_figures(_branch_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
   _today constant date := internal.day_under_way(_branch_id);
-  _begins constant timestamptz := (_today - interval '2 hours') at time zone 'UTC';
+  _begins constant timestamptz := internal.start_of(_today);
 begin
   if not access.serves(_branch_id) then
     raise exception 'permission denied for this branch' using errcode = '42501';

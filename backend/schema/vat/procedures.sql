@@ -108,7 +108,7 @@ begin
       using errcode = 'check_violation';
   end if;
   insert into vat_returns (id, book_id, period_start, period_end, created_by)
-  values (_id, _book_id, _from, _to, (select id from profiles where id = access.caller()))
+  values (_id, _book_id, _from, _to, access.author())
   returning * into _return;
   perform internal.fill_vat_return(_return);
 end $$;

@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useMemo, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { titled } from '@/shared/capitals'
 import { count, dateTime } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
@@ -8,7 +9,6 @@ import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { DataFilter } from '@/ui/dataTable/filters'
 import { Select } from '@/ui/Select'
 import { State } from '@/ui/State'
-import { capitalised } from '../logs/logs'
 import { useMayDecide } from '../permissions/useMayDecide'
 import { readBranches } from '../portal-switcher/portalChoices'
 import { APPROVAL_TYPE_LABELS } from './approvals'
@@ -106,7 +106,7 @@ const columnsFor = ({ isPlatform, status, mayDecide, open }: Listed): DataColumn
     width: 130,
     sortable: false,
     hideOnPhone: 'entirely',
-    cell: ({ entity_type }) => capitalised(entity_type),
+    cell: ({ entity_type }) => titled(entity_type),
   },
   { key: 'details', header: 'Details', value: detailsOf, hideOnPhone: true },
   {
@@ -123,7 +123,7 @@ const columnsFor = ({ isPlatform, status, mayDecide, open }: Listed): DataColumn
     sortable: false,
     hideOnPhone: status ? 'entirely' : false,
     cell: (request) => (
-      <State needs={request.status === 'pending' ? 'soon' : undefined}>{capitalised(request.status)}</State>
+      <State needs={request.status === 'pending' ? 'soon' : undefined}>{titled(request.status)}</State>
     ),
   },
   {

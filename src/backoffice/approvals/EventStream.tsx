@@ -1,11 +1,11 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { titled } from '@/shared/capitals'
 import { dateTime } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { Select } from '@/ui/Select'
-import { capitalised } from '../logs/logs'
 import {
   EVENT_FAMILIES,
   eventFamilyOf,
@@ -53,7 +53,7 @@ const COLUMNS: DataColumn<StreamedEvent>[] = [
     width: 110,
     hideOnPhone: 'entirely',
     cell: ({ status }) => (
-      <Badge variant={status === 'processed' ? 'success' : 'warning'}>{capitalised(status)}</Badge>
+      <Badge variant={status === 'processed' ? 'success' : 'warning'}>{titled(status)}</Badge>
     ),
   },
   {

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { titled } from '@/shared/capitals'
 import { dateTime } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import {
@@ -16,7 +17,6 @@ import { Field } from '@/ui/Field'
 import { useSave } from '@/ui/record/useSave'
 import { Textarea } from '@/ui/Textarea'
 import { notify } from '@/ui/toast'
-import { capitalised } from '../logs/logs'
 import { type Action, decide, decidedBy, factsOf, type Request, readRequest, typeLabel } from './inbox'
 
 export interface Opened {
@@ -155,8 +155,8 @@ const storyOf = (request: Request) => [
   { label: 'Requested by', value: request.profiles?.full_name ?? '—' },
   { label: 'Requested', value: dateTime(request.created_at) },
   ...request.approval_actions.flatMap((decision) => [
-    { label: `${capitalised(decision.action)} by`, value: decidedBy(decision) },
-    { label: capitalised(decision.action), value: dateTime(decision.created_at) },
+    { label: `${titled(decision.action)} by`, value: decidedBy(decision) },
+    { label: titled(decision.action), value: dateTime(decision.created_at) },
     { label: `Why ${decision.action}`, value: decision.reason ?? '—' },
   ]),
 ]

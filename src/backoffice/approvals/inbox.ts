@@ -1,8 +1,8 @@
 import { backendClient } from '@/core/backendClient'
 import { RowChangedError } from '@/core/writes'
+import { titled } from '@/shared/capitals'
 import { dateTime } from '@/shared/officeText'
 import type { RowOf } from '@/ui/DataTable'
-import { capitalised } from '../logs/logs'
 import { ANSWER_WITHIN_MS, APPROVAL_TYPE_LABELS, actOnApprovalRequest } from './approvals'
 
 export type Action = 'approved' | 'rejected'
@@ -57,7 +57,7 @@ export function detailsOf(request: Request): string {
 
 /** All that whoever asked has written, for who decides it. */
 export const factsOf = (request: Request) =>
-  entriesOf(request).map(([name, value]) => ({ label: capitalised(name), value }))
+  entriesOf(request).map(([name, value]) => ({ label: titled(name), value }))
 
 /** Of a company's people everybody reads the names, of the platform's nobody. */
 export const decidedBy = ({ profiles }: Request['approval_actions'][number]): string =>

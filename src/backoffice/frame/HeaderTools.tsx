@@ -1,6 +1,7 @@
 import { LogOut } from 'lucide-react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
+import { titled } from '@/shared/capitals'
 import { Badge, type BadgeVariant } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Tooltip } from '@/ui/Tooltip'
@@ -23,9 +24,6 @@ const ROLE_BADGES: Record<string, BadgeVariant> = {
   branch_user: 'warning',
 }
 
-const roleLabel = (role: string): string =>
-  role.replaceAll('_', ' ').replace(/\b[a-z]/g, (letter) => letter.toUpperCase())
-
 /** At the right of the header, in the order in which they stand there. */
 export function HeaderTools() {
   const { userRole, signOut } = useAuth()
@@ -45,7 +43,7 @@ export function HeaderTools() {
       )}
       {userRole && (
         <Badge variant={ROLE_BADGES[userRole] ?? 'secondary'} className="max-lg:hidden">
-          {roleLabel(userRole)}
+          {titled(userRole)}
         </Badge>
       )}
       <NotificationBell />

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Lock } from 'lucide-react'
 import { useState } from 'react'
+import { branchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { groupBy } from '@/shared/groupBy'
@@ -24,7 +25,6 @@ import { useMayDecide } from '../permissions/useMayDecide'
 import { NoticeCard } from '../tabs/NoticeCard'
 import { type PortalKind, tabPath } from '../tabs/officePage'
 import { hasOfficePage } from '../tabs/officeTabs'
-import { branchesQuery } from './companyBranches'
 import { ModuleLine } from './ModuleLine'
 
 const MENU_OF: Record<ModuleScope, PortalKind> = { hq: 'customer', branch: 'branch' }
@@ -64,7 +64,7 @@ export default function ModuleVisibilityPage() {
 }
 
 function BranchModules({ tenantId }: { tenantId: string }) {
-  const { data: branches = [], error, refetch } = useQuery(branchesQuery(tenantId))
+  const { data: branches = [], error, refetch } = useQuery(branchesOf(tenantId))
   const [branchId, setBranchId] = useState('')
   return (
     <div className="grid gap-4">

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Lock } from 'lucide-react'
+import { branchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { Alert } from '@/ui/Alert'
@@ -12,7 +13,6 @@ import { Switch } from '@/ui/Switch'
 import { useMayDecide } from '../permissions/useMayDecide'
 import { isManagerRole } from '../permissions/useMayManage'
 import { NoticeCard } from '../tabs/NoticeCard'
-import { branchesQuery } from './companyBranches'
 import { StoreSharing } from './StoreSharing'
 import { defaultModeOf, readSharing, SHARING_SCOPES, type SharingMode, saveDefaultMode } from './sharing'
 
@@ -60,7 +60,7 @@ export default function SharingGovernancePage() {
 
 function SharingRules({ tenantId }: { tenantId: string }) {
   const { forCompany, atBranch, isAsking } = useMayDecide(tenantId)
-  const branches = useQuery(branchesQuery(tenantId))
+  const branches = useQuery(branchesOf(tenantId))
   const sharing = useQuery({ queryKey: ['sharing_rules', tenantId], queryFn: () => readSharing(tenantId) })
   const failed = [branches, sharing].find(({ error, data }) => error && !data)
   if (failed) return <LoadError what="The sharing rules" error={failed.error} onRetry={failed.refetch} />

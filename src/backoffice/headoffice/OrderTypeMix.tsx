@@ -1,3 +1,4 @@
+import { capitalised } from '@/shared/capitals'
 import { count } from '@/shared/officeText'
 
 /** From the darkest on; the largest slice comes first. */
@@ -10,7 +11,7 @@ const GAP = 1
 /** "dine-in" as "Dine in", whatever the tills call it. */
 function nameOf(type: string): string {
   const words = type.replaceAll(/[-_]/g, ' ')
-  return words.charAt(0).toUpperCase() + words.slice(1)
+  return capitalised(words)
 }
 
 /** How the orders came in: a ring, with its shares beside it. */

@@ -1,12 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { titled } from '@/shared/capitals'
 import { count, dateTime, money } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
 import { ForManagers } from './ForManagers'
 import { LogEntryDialog } from './LogEntryDialog'
-import { capitalised, countRiskyEvents, securityEventsOf } from './logs'
+import { countRiskyEvents, securityEventsOf } from './logs'
 import { RISK_LEVELS, RiskBadge, RiskIcon } from './risk'
 
 type Event = RowOf<ReturnType<typeof securityEventsOf>>
@@ -33,7 +34,7 @@ const COLUMNS: DataColumn<Event>[] = [
     sortable: false,
     width: 90,
     hideOnPhone: 'entirely',
-    cell: ({ entity_type }) => capitalised(entity_type),
+    cell: ({ entity_type }) => titled(entity_type),
   },
   {
     key: 'user_name',
@@ -144,6 +145,6 @@ const entryOf = (event: Event) => ({
     { label: 'Risk', value: <RiskBadge level={event.risk_level} /> },
     { label: 'Time', value: dateTime(event.created_at) },
     { label: 'Branch', value: event.branches?.name ?? '—' },
-    { label: 'Entity', value: capitalised(event.entity_type) },
+    { label: 'Entity', value: titled(event.entity_type) },
   ],
 })

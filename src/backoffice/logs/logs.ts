@@ -29,10 +29,6 @@ export async function countRiskyEvents({ tenantId, branchId }: PartialPlace): Pr
   return count ?? 0
 }
 
-/** "purchase_order" as people read it. */
-export const capitalised = (text: string | null): string =>
-  (text ?? '').replaceAll('_', ' ').replace(/(^|\s)\S/g, (letter) => letter.toUpperCase())
-
 export const ADMIN_AUDIT_EVENTS: Readonly<Record<string, { label: string; risk: string }>> = {
   admin_user_role_changed: { label: 'Role changed', risk: 'high' },
   admin_user_permissions_changed: { label: 'Permissions changed', risk: 'medium' },

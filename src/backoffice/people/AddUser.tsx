@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { branchesOf } from '@/core/companyBranches'
 import { logBusinessError } from '@/core/errors/errorReporter'
 import { callServerFunction, type FunctionInput } from '@/core/serverFunctions'
 import { causeOf } from '@/shared/failures/failures'
@@ -9,7 +10,6 @@ import { useRecordForm } from '@/ui/record/useRecordForm'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { Select } from '@/ui/Select'
 import { readCustomers } from '../portal-switcher/portalChoices'
-import { branchesOf } from './people'
 import { createUserSchema } from './userForms'
 
 const ROLES = [

@@ -2,9 +2,9 @@ import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { ROLE_TEMPLATES } from '@/backoffice/permissions/permissionCatalogue'
-import { readRights, runsCompany } from '@/backoffice/permissions/rightsWatch'
+import { runsCompany } from '@/backoffice/permissions/rightsWatch'
+import { useOwnRights } from '@/backoffice/permissions/useOwnRights'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { useAuth } from '@/core/session/AuthProvider'
 import { deleteRow, saveRow } from '@/core/writes'
 import { z } from '@/shared/zod'
 import { Badge } from '@/ui/Badge'
@@ -56,12 +56,7 @@ export default function PermissionTemplatesPage() {
 }
 
 function TemplatesOf({ tenantId }: { tenantId: string }) {
-  const userId = useAuth().user?.id
-  const { data: rights } = useQuery({
-    queryKey: ['own-rights', userId],
-    queryFn: () => readRights(userId!),
-    enabled: userId !== undefined,
-  })
+  const { data: rights } = useOwnRights()
   const mayManage = rights != null && runsCompany(rights, tenantId)
   const { data: templates, error, refetch } = useQuery(templatesOf(tenantId))
   const [opened, open] = useState<Template | null>(null)

@@ -60,21 +60,6 @@ export const membersOf = ({ tenantId, branchId }: PartialPlace) => ({
   queryFn: () => readMembers({ tenantId, branchId }),
 })
 
-/** All of a company's branches, also those that are switched off. */
-export const branchesOf = (tenantId: string) => ({
-  queryKey: ['branches', 'of-people', tenantId],
-  queryFn: () =>
-    readAllPages((from, to) =>
-      backendClient
-        .from('branches')
-        .select('id, name, code, is_active')
-        .eq('customer_id', tenantId)
-        .order('name')
-        .order('id')
-        .range(from, to),
-    ),
-})
-
 /** A company's own sets of rights. */
 export const templatesOf = (tenantId: string) => ({
   queryKey: ['permission_templates', tenantId],

@@ -1,3 +1,4 @@
+import { capitalised } from '@/shared/capitals'
 import { isEasyPin } from '@/shared/easyPin'
 import { isE164Phone, normalizePhoneE164 } from '@/shared/phone'
 import { z } from '@/shared/zod'
@@ -165,5 +166,5 @@ export const inviteStaffSchema = z
 export function roleName(role: string | null): string {
   if (!role) return 'No role'
   const words = role.replace(/^hr_/, 'HR_').replaceAll('_', ' ')
-  return roleOf(role)?.label ?? words.charAt(0).toUpperCase() + words.slice(1)
+  return roleOf(role)?.label ?? capitalised(words)
 }

@@ -1,13 +1,12 @@
 import { Lock } from 'lucide-react'
 import { Suspense, useEffect, useRef } from 'react'
-import { useSearchParams } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { useAuth } from '@/core/session/AuthProvider'
 import { EmptyState } from '@/ui/EmptyState'
-import { LEADS_AWAY } from '@/ui/record/useLeaveGuard'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { LEADS_AWAY, useAddress } from '@/ui/useAddress'
 import { isAdministratorRole } from '../permissions/rightsWatch'
 import { FIRST_SECTION, SETTINGS_SECTIONS } from './settingsSections'
 
@@ -20,7 +19,7 @@ const SECTIONS = SETTINGS_SECTIONS.map(({ load, ...section }) => ({
 export default function SettingsHub() {
   const { tenantId } = usePortalContext().context
   const { userRole } = useAuth()
-  const [params, setParams] = useSearchParams()
+  const [params, change] = useAddress()
   const sections = SECTIONS.filter(({ ofCompany }) => tenantId || !ofCompany)
   const first = sections.find(({ sub }) => sub === FIRST_SECTION) ?? sections[0]
   const chosen = params.get('sub') || first?.sub
@@ -32,16 +31,7 @@ export default function SettingsHub() {
     if (chosen) openTab.current?.scrollIntoView({ block: 'nearest', inline: 'center' })
   }, [chosen])
 
-  /** Back leaves the settings, and doesn't lead through all that was looked at. */
-  function go(sub: string) {
-    setParams(
-      (now) => {
-        now.set('sub', sub)
-        return now
-      },
-      { replace: true, state: LEADS_AWAY },
-    )
-  }
+  const go = (sub: string) => change((now) => now.set('sub', sub), LEADS_AWAY)
 
   return (
     <>

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { CreditCard, Lock } from 'lucide-react'
 import { useState } from 'react'
+import { activeBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { Button } from '@/ui/Button'
 import { EmptyState } from '@/ui/EmptyState'
@@ -11,7 +12,6 @@ import { Skeleton } from '@/ui/Skeleton'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { useMayDecide } from '../permissions/useMayDecide'
 import { NoticeCard } from '../tabs/NoticeCard'
-import { readBranchChoices } from '../terminals/terminals'
 import { AiUsageByFeatureCard, AiUsageByTenantCard } from './AiUsageCards'
 import { BillingHistory } from './BillingHistory'
 import { BranchAddons } from './BranchAddons'
@@ -70,10 +70,7 @@ function SubscriptionOf({ tenantId }: { tenantId: string }) {
 
 function Subscribed({ tenantId, subscription }: { tenantId: string; subscription: Subscription }) {
   const { isGlobalAdmin } = usePortalContext()
-  const branches = useQuery({
-    queryKey: ['branches', 'active-by-name', tenantId],
-    queryFn: () => readBranchChoices(tenantId),
-  })
+  const branches = useQuery(activeBranchesOf(tenantId))
   const activations = useQuery({
     queryKey: ['tenant_subscription_addons', subscription.id],
     queryFn: () => readActivations(subscription.id),

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { activeBranchesOf } from '@/core/companyBranches'
 import { useAuth } from '@/core/session/AuthProvider'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
@@ -8,7 +9,7 @@ import { useSave } from '@/ui/record/useSave'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { Select } from '@/ui/Select'
 import { markOnboardingStep } from '../onboarding/checklist'
-import { createTerminal, type IssuedCredentials, readBranchChoices, type TerminalKind } from './terminals'
+import { createTerminal, type IssuedCredentials, type TerminalKind } from './terminals'
 
 const KINDS = [
   { value: 'pos', label: 'POS Terminal (staffed till)' },
@@ -20,11 +21,6 @@ const HINTS: Record<TerminalKind, string> = {
   kiosk:
     'Customer-facing self-order screen. Cash payments print a voucher to be paid at a manned POS. Open it in the browser’s kiosk mode, with the shortcut from the store’s Customer Display page.',
 }
-
-export const branchChoices = (tenantId: string) => ({
-  queryKey: ['branches', 'for-terminals', tenantId],
-  queryFn: () => readBranchChoices(tenantId),
-})
 
 interface NewTerminalFormProps {
   tenantId: string
@@ -39,7 +35,7 @@ interface NewTerminalFormProps {
 export function NewTerminalForm(props: NewTerminalFormProps) {
   const { tenantId, mayManageAt, branchId, onBranchChange, kind, onKindChange, onIssued } = props
   const { user } = useAuth()
-  const branches = useQuery(branchChoices(tenantId))
+  const branches = useQuery(activeBranchesOf(tenantId))
   const choices = (branches.data ?? []).filter(({ id }) => mayManageAt(id))
   const branch = choices.find(({ id }) => id === branchId)
   const creation = useSave(() => createTerminal(branch!, kind), {

@@ -1,8 +1,9 @@
 import { usePrefetchQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { branchesOf } from '@/core/companyBranches'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { CredentialsView } from './CredentialsView'
-import { branchChoices, NewTerminalForm } from './NewTerminalForm'
+import { NewTerminalForm } from './NewTerminalForm'
 import type { IssuedCredentials, TerminalKind } from './terminals'
 import { useCredentialsMail } from './useCredentialsMail'
 
@@ -31,7 +32,7 @@ export function TerminalDialog({
   // Kept here, for the dialog may be closed and opened again on the same credentials.
   const mail = useCredentialsMail(issued)
   // While the first field waits for its choices, the dialog would open on the second.
-  usePrefetchQuery(branchChoices(tenantId))
+  usePrefetchQuery(branchesOf(tenantId))
   const [kind, setKind] = useState<TerminalKind>('pos')
   const [branchId, setBranchId] = useState(ownBranchId)
 

@@ -48,19 +48,6 @@ export function whoSells({ drawers }: Pick<Terminal, 'drawers'>): string | undef
   )
 }
 
-export function readBranchChoices(tenantId: string) {
-  return readAllPages((from, to) =>
-    backendClient
-      .from('branches')
-      .select('id, name, code, is_demo')
-      .eq('customer_id', tenantId)
-      .eq('is_active', true)
-      .order('name')
-      .order('id')
-      .range(from, to),
-  )
-}
-
 export const terminalCredentialsSchema = z.object({
   terminal_code: z.string().check(z.minLength(1)),
   username: z.string().check(z.minLength(3), z.maxLength(50)),

@@ -1,16 +1,10 @@
-import { useQuery } from '@tanstack/react-query'
-import { useAuth } from '@/core/session/AuthProvider'
 import { managerLevel } from '@/terminal/staff/managerRights'
-import { mayAdminister, readRights } from '../permissions/rightsWatch'
+import { mayAdminister } from '../permissions/rightsWatch'
+import { useOwnRights } from '../permissions/useOwnRights'
 
 /** The backend asks again; here it spares people buttons that would refuse them, which differ from branch to branch. */
 export function useTerminalRights(tenantId?: string) {
-  const userId = useAuth().user?.id
-  const { data: rights, isLoading } = useQuery({
-    queryKey: ['own-rights', userId],
-    queryFn: () => readRights(userId!),
-    enabled: userId !== undefined,
-  })
+  const { data: rights, isLoading } = useOwnRights()
   return {
     mayManageAt: (branchId?: string) =>
       rights != null && mayAdminister(rights, 'manage_terminals', { tenantId, branchId }),

@@ -84,7 +84,7 @@ function Counter({ tenantId, branchId }: At) {
   const issue = useSave(
     () => issueEmptiesVoucher({ tenantId, branchId }, { id, items: returned, customerName }),
     {
-      success: ({ voucher_code, amount }) => `Voucher ${voucher_code} issued for R${amount.toFixed(2)}`,
+      success: ({ voucher_code, amount }) => `Voucher ${voucher_code} issued for ${money(amount)}`,
       refresh: ['empties_returns'],
       onSaved(voucher) {
         change([])
@@ -117,7 +117,7 @@ function Counter({ tenantId, branchId }: At) {
               placeholder="Choose item…"
               options={offered.map((item) => ({
                 value: item.id,
-                label: `${item.name} — R${(item.deposit_amount ?? 0).toFixed(2)}`,
+                label: `${item.name} — ${money(item.deposit_amount ?? 0)}`,
               }))}
               value={chosen}
               onValueChange={setChosen}

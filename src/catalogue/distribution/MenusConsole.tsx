@@ -1,10 +1,9 @@
 import { Suspense } from 'react'
-import { useSearchParams } from 'react-router'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { PageHeader } from '@/ui/PageHeader'
-import { LEADS_AWAY } from '@/ui/record/useLeaveGuard'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { LEADS_AWAY, useAddress } from '@/ui/useAddress'
 
 const TABS = [
   {
@@ -21,18 +20,10 @@ const TABS = [
 ]
 
 export default function MenusConsole() {
-  const [params, setParams] = useSearchParams()
+  const [params, change] = useAddress()
   const open = TABS.find(({ key }) => key === params.get('view')) ?? TABS[0]!
 
-  function go(view: string) {
-    setParams(
-      (now) => {
-        now.set('view', view)
-        return now
-      },
-      { replace: true, state: LEADS_AWAY },
-    )
-  }
+  const go = (view: string) => change((now) => now.set('view', view), LEADS_AWAY)
 
   return (
     <>

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { branchChoices } from '@/catalogue/products/productLookups'
+import { activeBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { Badge } from '@/ui/Badge'
 import { cn } from '@/ui/cn'
@@ -28,7 +28,7 @@ export default function ModifierDistribution() {
 
 function Modifiers({ tenantId }: { tenantId: string }) {
   const groups = useQuery(groupsQuery(tenantId))
-  const branches = useQuery(branchChoices(tenantId))
+  const branches = useQuery(activeBranchesOf(tenantId))
   const [search, setSearch] = useState('')
   const [chosenId, setChosenId] = useState<string>()
   const [isDirty, setIsDirty] = useState(false)

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
-import { branchChoices } from '@/catalogue/products/productLookups'
 import { type ProductListRow, readProductList } from '@/catalogue/products/products'
+import { activeBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { money } from '@/shared/officeText'
 import { resolveRetailPrice } from '@/shared/prices'
@@ -35,7 +35,7 @@ function Products({ tenantId }: { tenantId: string }) {
     queryKey: ['products', tenantId, undefined, isDemoMode, 'list'],
     queryFn: () => readProductList({ tenantId }, isDemoMode),
   })
-  const branches = useQuery(branchChoices(tenantId))
+  const branches = useQuery(activeBranchesOf(tenantId))
   const onSale = useMemo(
     () =>
       products.data

@@ -3,7 +3,7 @@ import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { useMayDecide } from '@/backoffice/permissions/useMayDecide'
 import { ProductSelect } from '@/catalogue/ProductSelect'
-import { branchChoices } from '@/catalogue/products/productLookups'
+import { activeBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
@@ -131,7 +131,7 @@ function PricePolicies({ tenantId }: { tenantId: string }) {
 const NEW_POLICY = { policy_type: 'hard_lock' }
 
 function PricePolicyForm({ tenantId }: { tenantId: string }) {
-  const { data: branches = [] } = useQuery(branchChoices(tenantId))
+  const { data: branches = [] } = useQuery(activeBranchesOf(tenantId))
   const form = useRecordForm({
     schema: pricePolicySchema,
     record: NEW_POLICY,

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useMayManage } from '@/backoffice/permissions/useMayManage'
+import { activeBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { Alert } from '@/ui/Alert'
 import { Badge } from '@/ui/Badge'
@@ -9,7 +10,6 @@ import { PageHeader } from '@/ui/PageHeader'
 import { Section } from '@/ui/Section'
 import { Select } from '@/ui/Select'
 import { TabbedSections } from '@/ui/TabbedSections'
-import { branchChoices } from '../products/productLookups'
 import { RecipeImportPanel } from '../recipe-import/RecipeImportPanel'
 import { SmartImportPanel } from '../recipe-import/SmartImportPanel'
 import { ImportProcess, ImportQuality } from './ImportAdvice'
@@ -40,7 +40,7 @@ export default function ImportModulePage() {
 function ImportsOf({ tenantId }: { tenantId: string }) {
   const { context, isGlobalAdmin } = usePortalContext()
   const { mayManage, isAsking } = useMayManage('manage_products', tenantId)
-  const { data: branches = [] } = useQuery(branchChoices(tenantId))
+  const { data: branches = [] } = useQuery(activeBranchesOf(tenantId))
   const [target, setTarget] = useState(context.branchId ?? ALL)
   if (isAsking) return null
   if (!mayManage) {

@@ -1,4 +1,5 @@
 import { counted } from '@/shared/counted'
+import { money } from '@/shared/officeText'
 import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/Accordion'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
@@ -72,7 +73,7 @@ export function MenuReview({ menu, onChange, onCancel, onImport }: MenuReviewPro
                 onTick={(next) => tick('modifier_groups', group.id, next)}
                 facts={[group.is_required && 'Required', group.max_select && `Max: ${group.max_select}`]}
                 chips={group.options.map(({ name, price_adjustment: more = 0 }) =>
-                  more > 0 ? `${name} +R${more.toFixed(2)}` : name,
+                  more > 0 ? `${name} +${money(more)}` : name,
                 )}
                 note={group.applies_to?.length ? `Applies to: ${group.applies_to.join(', ')}` : undefined}
               />

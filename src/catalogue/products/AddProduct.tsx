@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { markOnboardingStep } from '@/backoffice/onboarding/checklist'
+import { activeBranchesOf } from '@/core/companyBranches'
 import { logBusinessError } from '@/core/errors/errorReporter'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
@@ -18,7 +19,6 @@ import {
   type NewProductValues,
   newProductSchema,
 } from './productFields'
-import { branchChoices } from './productLookups'
 import { createProduct, PRODUCT_QUERIES } from './products'
 import { SkuField } from './SkuField'
 
@@ -33,7 +33,7 @@ const SECTIONS: readonly { key: AddSection; title: string; Fields: typeof Produc
 export function AddProduct({ tenantId }: { tenantId: string }) {
   const { branchId, branchName } = usePortalContext().context
   const { user } = useAuth()
-  const { data: branches = [] } = useQuery({ ...branchChoices(tenantId), enabled: !branchId })
+  const { data: branches = [] } = useQuery({ ...activeBranchesOf(tenantId), enabled: !branchId })
   const [leftOut, setLeftOut] = useState<ReadonlySet<string>>(new Set())
   const [openSections, setOpenSections] = useState<string[]>([])
 

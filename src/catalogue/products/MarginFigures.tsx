@@ -1,11 +1,9 @@
 import { useWatch } from 'react-hook-form'
-import { money } from '@/shared/officeText'
+import { money, percent } from '@/shared/officeText'
 import { marginsOf } from '@/shared/prices'
 import { FactRow } from '@/ui/Facts'
 import { State } from '@/ui/State'
 import type { ProductControl } from './ProductFields'
-
-const percent = (value: number) => `${value.toFixed(1)}%`
 
 /** What the typed price leaves over the typed cost, with every key. */
 export function MarginFigures({ control }: { control: ProductControl }) {

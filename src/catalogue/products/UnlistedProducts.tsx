@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
+import { activeBranchesOf } from '@/core/companyBranches'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { useSave } from '@/ui/record/useSave'
-import { branchChoices } from './productLookups'
 import { listUnlistedProducts, PRODUCT_QUERIES, readUnlistedProducts } from './products'
 
 const FRESH_MS = 30_000
@@ -18,7 +18,7 @@ export function UnlistedProducts({ tenantId }: { tenantId: string }) {
     staleTime: FRESH_MS,
   })
   const count = unlisted?.count ?? 0
-  const { data: branches = [] } = useQuery({ ...branchChoices(tenantId), enabled: count > 0 })
+  const { data: branches = [] } = useQuery({ ...activeBranchesOf(tenantId), enabled: count > 0 })
   const { mutate, isPending } = useSave(() => listUnlistedProducts(tenantId), {
     success: ({ products, branches }) => `Assigned ${products} product(s) to ${branches} branch(es)`,
     refresh: PRODUCT_QUERIES,

@@ -57,22 +57,6 @@ export const supplierChoices = (tenantId: string) =>
       ),
   })
 
-export const branchChoices = (tenantId: string) =>
-  queryOptions({
-    queryKey: ['branches', tenantId, 'product'],
-    queryFn: () =>
-      readAllPages((from, to) =>
-        backendClient
-          .from('branches')
-          .select('id, name, code, uses_kds')
-          .eq('customer_id', tenantId)
-          .eq('is_active', true)
-          .order('name')
-          .order('id')
-          .range(from, to),
-      ),
-  })
-
 /** The stations of all branches. */
 export const stationChoices = (tenantId: string) =>
   queryOptions({

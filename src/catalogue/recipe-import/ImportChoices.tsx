@@ -1,6 +1,5 @@
-import { useQuery } from '@tanstack/react-query'
-import { readRights, runsCompany } from '@/backoffice/permissions/rightsWatch'
-import { useAuth } from '@/core/session/AuthProvider'
+import { runsCompany } from '@/backoffice/permissions/rightsWatch'
+import { useOwnRights } from '@/backoffice/permissions/useOwnRights'
 import { Checkbox } from '@/ui/Checkbox'
 import { Field } from '@/ui/Field'
 
@@ -9,12 +8,7 @@ type Choices = typeof DEFAULT_CHOICES
 
 /** Price levels are the whole company's. Until the answer has come nobody is told no. */
 export function useMaySetPriceLevels(tenantId = ''): boolean {
-  const userId = useAuth().user?.id
-  const { data: rights } = useQuery({
-    queryKey: ['own-rights', userId],
-    queryFn: () => readRights(userId!),
-    enabled: userId !== undefined,
-  })
+  const { data: rights } = useOwnRights()
   return rights == null || runsCompany(rights, tenantId)
 }
 

@@ -2,7 +2,7 @@ import { History, Plus, Save } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import type { useHqEditGuard } from '@/catalogue/governance/useHqEditGuard'
 import { newId } from '@/shared/ids'
-import { money } from '@/shared/officeText'
+import { difference, money, percent } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { EmptyState } from '@/ui/EmptyState'
 import { FactRow } from '@/ui/Facts'
@@ -111,8 +111,7 @@ interface FiguresProps extends Pick<RecipeProps, 'target' | 'onTarget'> {
 
 function Figures({ figures, target, onTarget }: FiguresProps) {
   const { sellPrice, sellExcl, cost, margin, grossProfit, variance, suggestedPrice } = figures
-  const share = `${grossProfit.toFixed(1)}%`
-  const difference = `${variance < 0 ? '−' : '+'}${Math.abs(variance).toFixed(1)}%`
+  const share = percent(grossProfit)
   return (
     <div className="grid gap-3">
       <FactRow
@@ -122,7 +121,10 @@ function Figures({ figures, target, onTarget }: FiguresProps) {
           { label: 'Cost', value: money(cost) },
           { label: 'Margin', value: money(margin) },
           { label: 'GP', value: variance < 0 ? <State needs="soon">{share}</State> : share },
-          { label: 'Var', value: variance < 0 ? <State needs="soon">{difference}</State> : difference },
+          {
+            label: 'Var',
+            value: variance < 0 ? <State needs="soon">{difference(variance)}</State> : difference(variance),
+          },
         ]}
       />
       <div className="flex flex-wrap items-center gap-x-6 gap-y-2">

@@ -1,5 +1,5 @@
 import { ChevronLeft } from 'lucide-react'
-import { Link, Navigate, useSearchParams } from 'react-router'
+import { Link, Navigate } from 'react-router'
 import { usePermissions } from '@/backoffice/permissions/usePermissions'
 import { useRightsWatch } from '@/backoffice/permissions/useRightsWatch'
 import { usePlaceInAddress } from '@/backoffice/place/usePlaceInAddress'
@@ -9,6 +9,7 @@ import { useAuth } from '@/core/session/AuthProvider'
 import { Button } from '@/ui/Button'
 import { EmptyState } from '@/ui/EmptyState'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { useAddress } from '@/ui/useAddress'
 import { KitchenBoard } from './KitchenBoard'
 import { KitchenStationsManager } from './KitchenStationsManager'
 
@@ -34,7 +35,7 @@ export default function KitchenPage() {
 }
 
 function KitchenOf({ branchId, tenantId }: { branchId: string; tenantId: string | null }) {
-  const [params, setParams] = useSearchParams()
+  const [params, change] = useAddress()
   const { hasPermission, hasAny, isLoading } = usePermissions(RIGHTS, tenantId, branchId)
   if (isLoading) {
     return (
@@ -60,15 +61,10 @@ function KitchenOf({ branchId, tenantId }: { branchId: string; tenantId: string 
 
   const tab = mayManage && (params.get('tab') === 'stations' || !mayView) ? 'stations' : 'display'
   const open = (next: string) =>
-    setParams(
-      (before) => {
-        const now = new URLSearchParams(before)
-        if (next === 'stations') now.set('tab', next)
-        else now.delete('tab')
-        return now
-      },
-      { replace: true },
-    )
+    change((now) => {
+      if (next === 'stations') now.set('tab', next)
+      else now.delete('tab')
+    })
   const tabs = (
     <div className="mr-2 flex items-center gap-2">
       <WayBack />

@@ -1,4 +1,5 @@
 import { X } from 'lucide-react'
+import { capitalised } from '@/shared/capitals'
 import { clockTime } from '@/shared/clockTime'
 import type { KitchenBump } from '@/shared/kitchenMove'
 import { Button } from '@/ui/Button'
@@ -21,7 +22,7 @@ export function OrderCard({ lines, now, ...line }: OrderCardProps) {
   const isLate = lines.some((line) => isOverdue(line, now))
   // Only its end tells one order from the next.
   const end = (number?.lastIndexOf('-') ?? -1) + 1
-  const kind = type ? type.charAt(0).toUpperCase() + type.slice(1) : 'Unknown'
+  const kind = type ? capitalised(type) : 'Unknown'
   return (
     <article className="overflow-hidden rounded-md bg-card">
       <header

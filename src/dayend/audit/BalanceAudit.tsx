@@ -2,9 +2,8 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { RefreshCw } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { useSearchParams } from 'react-router'
-import { backendClient } from '@/core/backendClient'
+import { branchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { readAllPages } from '@/core/readPages'
 import { count } from '@/shared/officeText'
 import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
@@ -35,20 +34,7 @@ export default function BalanceAuditPage() {
 function AuditHere() {
   const { tenantId, branchId } = usePortalContext().context
   const [picked, pick] = useState<string>()
-  const branches = useQuery({
-    queryKey: ['branches', tenantId, 'audited'],
-    queryFn: () =>
-      readAllPages((from, to) =>
-        backendClient
-          .from('branches')
-          .select('id, name')
-          .eq('customer_id', tenantId!)
-          .order('name')
-          .order('id')
-          .range(from, to),
-      ),
-    enabled: Boolean(tenantId) && !branchId,
-  })
+  const branches = useQuery({ ...branchesOf(tenantId ?? ''), enabled: Boolean(tenantId) && !branchId })
   const audited = branchId ?? picked ?? branches.data?.[0]?.id
   if (branches.error) {
     return <LoadError what="The branches" error={branches.error} onRetry={branches.refetch} />

@@ -1,10 +1,9 @@
-import { money } from '@/shared/officeText'
+import { money, monthName } from '@/shared/officeText'
 import { addDays, type TradingDate } from '@/shared/tradingDay'
 import { cn } from '@/ui/cn'
 import { type DailyBalance, dayText } from './balances'
 
 const WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']
-const MONTH = new Intl.DateTimeFormat('en-ZA', { month: 'long', year: 'numeric', timeZone: 'UTC' })
 
 /** The days of a month, after as many gaps as its first week has days of the month before. */
 export function daysOfMonth(month: string): (TradingDate | null)[] {
@@ -30,7 +29,7 @@ export function BalanceCalendar({ rows, holidays, chosen, onChoose }: BalanceCal
     <div className="grid gap-6">
       {months.map((month) => (
         <section key={month}>
-          <h2 className="mb-1 font-semibold">{MONTH.format(new Date(`${month}-01`))}</h2>
+          <h2 className="mb-1 font-semibold">{monthName(month)}</h2>
           <div className="grid grid-cols-7 gap-px">
             {WEEKDAYS.map((name) => (
               <div key={name} aria-hidden className="px-1.5 text-muted-foreground text-xs leading-6">

@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto'
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { newSale, openShop, type Shop } from '../../../backend/functions/sync-terminal-data/fixtures'
+import { openBook } from '../../../backend/schema/openSchema'
 import { type Backend, clientFor, startTestBackend } from '../../../backend/testing'
 import { readBalanceHealth } from './balanceHealth'
 import {
@@ -31,13 +32,7 @@ const rows = async <Row = Record<string, unknown>>(text: string, ...params: unkn
 
 beforeEach(async () => {
   shop = await openShop(backend)
-  await rows(
-    `with book as (insert into accounting_books (customer_id, name) values ($1, 'Books') returning id),
-       kept as (update branches set book_id = book.id from book where branches.id = $2)
-     select seed_default_coa(id) from book`,
-    shop.tenant.id,
-    shop.tenant.branchId,
-  )
+  await openBook(backend.context.db, shop.tenant.id, shop.tenant.branchId)
   core.backendClient = await clientFor(backend, shop.tenant.people.branch_manager)
   const [today] = await rows<{ day: string }>('select internal.day_of(now())::text as day')
   day = today!.day

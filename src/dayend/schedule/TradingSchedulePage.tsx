@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { Controller } from 'react-hook-form'
+import { branchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { z } from '@/shared/zod'
@@ -19,7 +20,7 @@ import { Textarea } from '@/ui/Textarea'
 import { dayLabel } from '../hub/dayEnds'
 import { type TradingSchedule, upcomingClosedDays } from '../tradingSchedule'
 import { ClosedDates, ClosedRanges, ClosedWeekdays } from './ClosedDays'
-import { readBranches, readSchedule, saveSchedule } from './schedules'
+import { readSchedule, saveSchedule } from './schedules'
 
 const TITLE = 'Trading Schedule'
 
@@ -30,15 +31,7 @@ const PREVIEW_DAYS = 60
 export default function TradingSchedulePage() {
   const { tenantId, branchId } = usePortalContext().context
   const [chosen, setChosen] = useState(branchId)
-  const {
-    data: branches,
-    error,
-    refetch,
-  } = useQuery({
-    queryKey: ['branches', 'for-schedule', tenantId],
-    queryFn: () => readBranches(tenantId!),
-    enabled: Boolean(tenantId),
-  })
+  const { data: branches, error, refetch } = useQuery(branchesOf(tenantId ?? ''))
   const branch = branches?.find(({ id }) => id === chosen) ?? branches?.[0]
   if (branch && tenantId) {
     return (

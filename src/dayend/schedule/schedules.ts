@@ -2,16 +2,6 @@ import { backendClient } from '@/core/backendClient'
 import type { Update } from '@/core/writes'
 import type { ClosedRange, TradingSchedule } from '../tradingSchedule'
 
-export async function readBranches(tenantId: string) {
-  const { data } = await backendClient
-    .from('branches')
-    .select('id, name')
-    .eq('customer_id', tenantId)
-    .order('name')
-    .throwOnError()
-  return data
-}
-
 /** Null for a branch without one. A failure throws: an empty schedule in its place would be saved over it. */
 export async function readSchedule(branchId: string): Promise<TradingSchedule | null> {
   const { data } = await backendClient

@@ -5,6 +5,7 @@ import { roundCents } from '@/shared/money'
 import { count } from '@/shared/officeText'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
+import { type Account, chartOf } from '../ledger/accounts'
 
 export const fixedAssetsOf = (bookId: string) => ({
   queryKey: ['fixed_assets', bookId],
@@ -38,19 +39,15 @@ export const depreciationRunsOf = (bookId: string) => ({
 })
 export type DepreciationRun = Awaited<ReturnType<ReturnType<typeof depreciationRunsOf>['queryFn']>>[number]
 
+function ofAssets(accounts: readonly Account[]) {
+  const of = (code: string) => accounts.find(({ account_code }) => account_code === code)
+  return { cost: of('1180'), depreciation: of('1190') }
+}
+
 /** Where assets stand in the books: what they cost, and what was taken off them. */
 export const assetAccountsOf = (bookId: string) => ({
-  queryKey: ['accounts', 'assets', bookId],
-  async queryFn() {
-    const { data } = await backendClient
-      .from('accounts')
-      .select('id, account_code, balance')
-      .eq('book_id', bookId)
-      .in('account_code', ['1180', '1190'])
-      .throwOnError()
-    const of = (code: string) => data.find(({ account_code }) => account_code === code)
-    return { cost: of('1180'), depreciation: of('1190') }
-  },
+  ...chartOf(bookId),
+  select: ofAssets,
 })
 
 export const netValue = ({ purchase_cost, accumulated_depreciation }: FixedAsset) =>

@@ -5,15 +5,8 @@ import { NumberField } from '@/ui/NumberField'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Select } from '@/ui/Select'
-import {
-  accountOptions,
-  type BankAccount,
-  bankAccountSchema,
-  bankAccountsOf,
-  createBankAccount,
-  figuresOf,
-  postingAccountsOf,
-} from './banking'
+import { accountOptions, postingAccountsOf } from '../ledger/accounts'
+import { type BankAccount, bankAccountSchema, bankAccountsOf, figuresOf, saveBankAccount } from './banking'
 
 export function BankAccountForm({ bookId, bank }: { bookId: string; bank: BankAccount | null }) {
   const { data: accounts = [] } = useQuery(postingAccountsOf(bookId))
@@ -29,7 +22,7 @@ export function BankAccountForm({ bookId, bank }: { bookId: string; bank: BankAc
   const form = useRecordForm({
     schema: bankAccountSchema,
     record: bank ?? {},
-    save: createBankAccount(bookId),
+    save: saveBankAccount(bookId),
     success: bank ? 'Bank account saved' : 'Bank account created',
   })
   const { control } = form

@@ -13,14 +13,13 @@ import { useSave } from '@/ui/record/useSave'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { Select } from '@/ui/Select'
 import { Switch } from '@/ui/Switch'
+import { accountOptions, postingAccountsOf } from '../ledger/accounts'
 import {
-  accountOptions,
   type BankRule,
   bankRuleSchema,
   createBankRule,
   deleteRule,
   MATCH_TYPES,
-  postingAccountsOf,
   rulesOf,
   switchRule,
 } from './banking'

@@ -13,10 +13,10 @@ import { Figure, FigureRow } from '@/ui/Figure'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { notify } from '@/ui/toast'
+import { accountOptions, postingAccountsOf } from '../ledger/accounts'
 import { accountPath } from '../ledger/ledgerLinks'
 import {
   AFTER_POSTING,
-  accountOptions,
   type BankAccount,
   type BankLine,
   bankLinesOf,
@@ -26,7 +26,6 @@ import {
   matchLines,
   pendingOf,
   postBankTransaction,
-  postingAccountsOf,
   reapplyBankRules,
   reopenLine,
   rulesOf,

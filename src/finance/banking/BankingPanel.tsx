@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Landmark, Upload } from 'lucide-react'
 import { useState } from 'react'
-import { useSearchParams } from 'react-router'
 import { Button } from '@/ui/Button'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
@@ -9,6 +8,7 @@ import { FormDialog } from '@/ui/record/FormDialog'
 import { Select } from '@/ui/Select'
 import { Skeleton } from '@/ui/Skeleton'
 import { TabbedSections } from '@/ui/TabbedSections'
+import { useAddress } from '@/ui/useAddress'
 import type { BookProps } from '../ledger/books'
 import { BankAccountForm } from './BankAccountForm'
 import { BankRules } from './BankRules'
@@ -21,20 +21,13 @@ type Opened = 'import' | 'settlement' | 'new account' | 'account'
 
 /** What the banks say that a book's accounts hold, and what the books say of it. */
 export default function BankingPanel({ bookId }: BookProps) {
-  const [params, setParams] = useSearchParams()
+  const [params, change] = useAddress()
   const [opened, open] = useState<Opened | null>(null)
   const { data: banks, error, refetch } = useQuery(bankAccountsOf(bookId))
   const { data: rules } = useQuery(rulesOf(bookId))
   const bank = banks?.find(({ id }) => id === params.get('bank')) ?? banks?.[0]
 
-  const choose = (id: string) =>
-    setParams(
-      (now) => {
-        now.set('bank', id)
-        return now
-      },
-      { replace: true },
-    )
+  const choose = (id: string) => change((now) => now.set('bank', id))
 
   if (!banks) {
     return error ? (

@@ -16,10 +16,11 @@ import { SearchSelect } from '@/ui/SearchSelect'
 import { Section } from '@/ui/Section'
 import { Select } from '@/ui/Select'
 import { Skeleton } from '@/ui/Skeleton'
+import { accountOptions, postingAccountsOf } from '../ledger/accounts'
+import { storesOfBook } from '../ledger/books'
 import { useOpenEntry } from '../ledger/ledgerLinks'
 import {
   AFTER_POSTING,
-  accountOptions,
   type BankLine,
   type Clearing,
   entriesOfLine,
@@ -28,9 +29,7 @@ import {
   matchesOf,
   matchLine,
   postBankTransaction,
-  postingAccountsOf,
   reopenLine,
-  storesOf,
 } from './banking'
 
 interface ReconcileDialogProps {
@@ -242,7 +241,7 @@ function MatchEntries({ line, matches: { entries, unmatched }, onClose }: Choice
 
 function PostLine({ bookId, line, matches, onClose }: ChoiceProps & { bookId: string }) {
   const { data: accounts = [] } = useQuery(postingAccountsOf(bookId))
-  const { data: stores = [] } = useQuery(storesOf(bookId))
+  const { data: stores = [] } = useQuery(storesOfBook(bookId))
   const [accountId, setAccount] = useState(line.suggested_gl_account_id)
   // A rule knows the processor. Whose takings he paid out is clear where one store alone waits for them.
   const [waiting, ...others] = matches.clearing.filter(

@@ -9,14 +9,8 @@ import { NumberField } from '@/ui/NumberField'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Select } from '@/ui/Select'
-import {
-  AFTER_POSTING,
-  bankAccountsOf,
-  recordMerchantSettlement,
-  settlementSchema,
-  storesOf,
-  TENDERS,
-} from './banking'
+import { storesOfBook } from '../ledger/books'
+import { AFTER_POSTING, bankAccountsOf, recordMerchantSettlement, settlementSchema, TENDERS } from './banking'
 
 /** The bank was first: its line was posted to the same clearing account. */
 const isBookedAlready = (error: unknown) => (error as { code?: string }).code === 'TL004'
@@ -40,7 +34,7 @@ const recordAsked: typeof recordMerchantSettlement = async (change) => {
 /** What a card or wallet processor has paid out: the bank's line is matched with it. */
 export function SettlementForm({ bookId, bankId }: { bookId: string; bankId: string | undefined }) {
   const { data: banks = [] } = useQuery(bankAccountsOf(bookId))
-  const { data: stores = [] } = useQuery(storesOf(bookId))
+  const { data: stores = [] } = useQuery(storesOfBook(bookId))
   const form = useRecordForm({
     schema: settlementSchema,
     record: {

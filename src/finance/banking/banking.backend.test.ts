@@ -1,12 +1,12 @@
 import { afterAll, expect, it, vi } from 'vitest'
-import { insert as insertInto } from '../../../backend/schema/openSchema'
+import { openBook } from '../../../backend/schema/openSchema'
 import { clientFor, newTenant, startTestBackend } from '../../../backend/testing'
 import { autoMapImportHeaders } from '../../catalogue/import/columns'
 import { parseCsv } from '../../shared/csv'
+import { chartOf } from '../ledger/accounts'
 import {
   bankAccountsOf,
   bankLinesOf,
-  createBankAccount,
   createBankRule,
   deleteLines,
   entriesOfLine,
@@ -16,8 +16,8 @@ import {
   matchLine,
   matchLines,
   postBankTransaction,
-  postingAccountsOf,
   reopenLine,
+  saveBankAccount,
 } from './banking'
 import { checkStatement, STATEMENT_FIELDS, statementLines } from './statementFile'
 
@@ -26,7 +26,6 @@ vi.mock('@/core/backendClient', () => core)
 
 const backend = await startTestBackend()
 afterAll(() => backend.close())
-const insert = (table: string, row: Record<string, unknown>) => insertInto(backend.context.db, table, row)
 
 const STATEMENT = `Date;Details;Debit;Credit
 05/03/2026;Cash deposit;;1 000,00
@@ -36,8 +35,7 @@ const STATEMENT = `Date;Details;Debit;Credit
 it('takes a statement from its file to the books, where a day end was first', async () => {
   const tenant = await newTenant(backend)
   core.backendClient = await clientFor(backend, tenant.people.customer_admin)
-  const book = await insert('accounting_books', { customer_id: tenant.id, name: 'Books' })
-  await backend.context.db.query('select seed_default_coa($1)', [book])
+  const book = await openBook(backend.context.db, tenant.id)
   await backend.context.db.query('select internal.write_journal($1, $2, $3)', [
     book,
     { entry_date: '2026-03-04', description: 'Cash banking', source_module: 'cash_banking', source_id: 'A' },
@@ -46,12 +44,12 @@ it('takes a statement from its file to the books, where a day end was first', as
       { account: '1010', amount: -1000 },
     ],
   ])
-  const accounts = await postingAccountsOf(book).queryFn()
+  const accounts = await chartOf(book).queryFn()
   const account = (code: string) => accounts.find(({ account_code }) => account_code === code)!.id
   const change = <Values extends object>(values: Values) => ({
     ...{ id: crypto.randomUUID(), isNew: true, values, changes: values, seen: {} },
   })
-  await createBankAccount(book)(
+  await saveBankAccount(book)(
     change({
       ...{ name: 'Cheque', account_number: '', bank_name: '', branch_code: '' },
       ...{ linked_gl_account_id: account('1100'), opening_balance: null },

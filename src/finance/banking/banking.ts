@@ -4,6 +4,7 @@ import { deleteRow, reachedRow, saveRow, updateExpected } from '@/core/writes'
 import { z } from '@/shared/zod'
 import type { RowOf } from '@/ui/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
+import type { Account } from '../ledger/accounts'
 import type { StatementLine } from './statementFile'
 
 export const bankAccountsOf = (bookId: string) => ({
@@ -21,42 +22,8 @@ export const bankAccountsOf = (bookId: string) => ({
 })
 export type BankAccount = Awaited<ReturnType<ReturnType<typeof bankAccountsOf>['queryFn']>>[number]
 
-/** What a line can be posted to. */
-export const postingAccountsOf = (bookId: string) => ({
-  queryKey: ['accounts', 'posting', bookId],
-  async queryFn() {
-    const { data } = await backendClient
-      .from('accounts')
-      .select('id, account_code, name, sub_type')
-      .eq('book_id', bookId)
-      .eq('is_active', true)
-      .or('sub_type.is.null,sub_type.neq.header')
-      .order('account_code')
-      .throwOnError()
-    return data
-  },
-})
-export type PostingAccount = Awaited<ReturnType<ReturnType<typeof postingAccountsOf>['queryFn']>>[number]
-
 /** Where processors pay out what they took of a store's guests, less their fee. */
-export const isClearing = (account: PostingAccount | undefined) =>
-  /^11[1-6]0$/.test(account?.account_code ?? '')
-
-export const accountOptions = (accounts: readonly PostingAccount[]) =>
-  accounts.map(({ id, account_code, name }) => ({ value: id, label: `${account_code} - ${name}` }))
-
-export const storesOf = (bookId: string) => ({
-  queryKey: ['branches', 'of-book', bookId],
-  async queryFn() {
-    const { data } = await backendClient
-      .from('branches')
-      .select('id, name')
-      .eq('book_id', bookId)
-      .order('name')
-      .throwOnError()
-    return data
-  },
-})
+export const isClearing = (account: Account | undefined) => /^11[1-6]0$/.test(account?.account_code ?? '')
 
 export interface BankFigures {
   balance: number
@@ -202,7 +169,7 @@ export const bankAccountSchema = z.object({
   opening_balance: z.nullable(z.number()),
 })
 
-export const createBankAccount =
+export const saveBankAccount =
   (bookId: string) =>
   ({ changes, ...change }: RecordChange<z.output<typeof bankAccountSchema>>) =>
     saveRow('bank_accounts', { book_id: bookId })({

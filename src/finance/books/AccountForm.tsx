@@ -5,7 +5,8 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { Select } from '@/ui/Select'
-import { ACCOUNT_TYPES, type Account, accountLabel, accountSchema, parentsFor } from './chart'
+import { type Account, accountLabel } from '../ledger/accounts'
+import { ACCOUNT_TYPES, accountSchema, parentsFor } from './chart'
 
 interface AccountFormProps {
   bookId: string
@@ -16,7 +17,7 @@ interface AccountFormProps {
 export function AccountForm({ bookId, accounts, account }: AccountFormProps) {
   const form = useRecordForm({
     schema: accountSchema,
-    record: (account ?? { account_type: 'asset' }) as Partial<Account> & { account_type: 'asset' },
+    record: account ?? { account_type: 'asset' },
     save: saveRow('accounts', { book_id: bookId }),
     success: account ? 'Account updated' : 'Account created',
     refresh: ['accounts'],

@@ -11,10 +11,11 @@ import { FormDialog } from '@/ui/record/FormDialog'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { type Account, chartOf, isHeading } from '../ledger/accounts'
 import type { BookProps } from '../ledger/books'
 import { accountPath } from '../ledger/ledgerLinks'
 import { AccountForm } from './AccountForm'
-import { type Account, type ChartRow, chartOf, chartTree, isHeading } from './chart'
+import { type ChartRow, chartTree } from './chart'
 import { StoresWithoutBook } from './StoresWithoutBook'
 
 /** The accounts of a book as a tree, with what each of them holds. */

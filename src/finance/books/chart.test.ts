@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { type Account, chartTree, parentsFor } from './chart'
+import type { Account } from '../ledger/accounts'
+import { chartTree, parentsFor } from './chart'
 
 const account = (id: string, parent_id: string | null, more: Partial<Account> = {}) =>
   ({ id, parent_id, account_type: 'asset', sub_type: null, balance: 0, ...more }) as Account

@@ -1,29 +1,6 @@
-import { backendClient } from '@/core/backendClient'
-import { readAllPages } from '@/core/readPages'
-import type { Row } from '@/core/writes'
 import { roundCents } from '@/shared/money'
 import { z } from '@/shared/zod'
-
-export type Account = Row<'accounts'>
-
-export const chartOf = (bookId: string) => ({
-  queryKey: ['accounts', 'chart', bookId],
-  queryFn: () =>
-    readAllPages<Account>((from, to) =>
-      backendClient
-        .from('accounts')
-        .select('*')
-        .eq('book_id', bookId)
-        .order('account_code')
-        .order('id')
-        .range(from, to),
-    ),
-})
-
-export const isHeading = ({ sub_type }: Pick<Account, 'sub_type'>) => sub_type === 'header'
-
-export const accountLabel = ({ account_code, name }: Pick<Account, 'account_code' | 'name'>) =>
-  `${account_code} - ${name}`
+import { type Account, isDebitType, isHeading } from '../ledger/accounts'
 
 export const ACCOUNT_TYPES = [
   { value: 'asset', label: 'Asset' },
@@ -40,8 +17,8 @@ export interface ChartRow {
   rows: ChartRow[]
 }
 
-/** Above zero is the account's own side, which for these is the debit. */
-const sideOf = ({ account_type }: Account) => (['asset', 'expense'].includes(account_type) ? 1 : -1)
+/** Above zero is the account's own side. */
+const sideOf = ({ account_type }: Account) => (isDebitType(account_type) ? 1 : -1)
 
 /** The accounts below one heading, or those that stand below none, with the figures that they show. */
 export function chartTree(accounts: readonly Account[], parentId: string | null = null): ChartRow[] {
@@ -71,7 +48,7 @@ export function parentsFor(accounts: readonly Account[], id: string | undefined)
 export const accountSchema = z.object({
   account_code: z.string().check(z.trim(), z.minLength(1, 'Enter a code')),
   name: z.string().check(z.trim(), z.minLength(1, 'Enter a name')),
-  account_type: z.enum(['asset', 'liability', 'equity', 'revenue', 'expense']),
+  account_type: z.string(),
   sub_type: z.string().check(z.trim()),
   parent_id: z.string(),
   is_vat_account: z.boolean(),

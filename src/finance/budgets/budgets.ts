@@ -1,7 +1,8 @@
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import { roundCents } from '@/shared/money'
-import { amountOf, isHeading, readLedger } from '../statements/statements'
+import { isHeading } from '../ledger/accounts'
+import { amountOf, readLedger } from '../statements/statements'
 
 export const fiscalPeriodsOf = (bookId: string) => ({
   queryKey: ['fiscal_periods', 'of-book', bookId],

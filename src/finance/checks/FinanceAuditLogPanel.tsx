@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { dateTime } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { BookProps } from '../ledger/books'
-import { EntryLink } from './EntryLink'
+import { EntryLink } from '../ledger/EntryLink'
 import { FINANCE_AUDIT_ACTIONS, type FinanceEvent, financeAction, financeEventsOf } from './financeEvents'
 
 const COLUMNS: DataColumn<FinanceEvent>[] = [

@@ -1,5 +1,5 @@
-import { useSearchParams } from 'react-router'
 import { TabbedSections } from '@/ui/TabbedSections'
+import { useAddress } from '@/ui/useAddress'
 import type { BookProps } from '../ledger/books'
 import { BankVsGlPanel } from './BankVsGlPanel'
 import { CashBankingTiePanel } from './CashBankingTiePanel'
@@ -8,21 +8,17 @@ import { PosGlTieOutPanel } from './PosGlTieOutPanel'
 
 /** Where money stands on one side and not on the other: tills, bank and ledger against each other. */
 export function GlReconciliationDashboard({ bookId }: BookProps) {
-  const [params, setParams] = useSearchParams()
+  const [params, change] = useAddress()
   return (
     <TabbedSections
       value={params.get('view') ?? 'pos-vs-gl'}
       onValueChange={(view) =>
-        setParams(
-          (now) => {
-            now.set('view', view)
-            // Each begins with a period of its own.
-            now.delete('from')
-            now.delete('to')
-            return now
-          },
-          { replace: true, preventScrollReset: true },
-        )
+        change((now) => {
+          now.set('view', view)
+          // Each begins with a period of its own.
+          now.delete('from')
+          now.delete('to')
+        })
       }
       tabs={[
         { value: 'pos-vs-gl', label: 'POS vs GL Revenue', content: <PosGlTieOutPanel bookId={bookId} /> },

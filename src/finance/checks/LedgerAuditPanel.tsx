@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { counted } from '@/shared/counted'
 import { downloadCsv, downloadFile } from '@/shared/files'
-import { count } from '@/shared/officeText'
+import { count, monthName } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
 import { Figure, FigureRow } from '@/ui/Figure'
@@ -15,8 +15,6 @@ import type { BookProps } from '../ledger/books'
 import { LedgerFindings } from './LedgerFindings'
 import { isHealthy, type LedgerAudit, ledgerAuditOf, rebuildBalances } from './ledgerAudit'
 import { readGlDetail, readTrialBalance } from './ledgerFiles'
-
-const MONTHS = new Intl.DateTimeFormat('en-ZA', { month: 'long', year: 'numeric', timeZone: 'UTC' })
 
 function tell(audit: LedgerAudit) {
   const { orphaned, unbalanced, unposted, equations } = audit
@@ -102,7 +100,7 @@ export function LedgerAuditPanel({ bookId }: BookProps) {
               className="w-44"
               options={audit!.months.map((value) => ({
                 value,
-                label: MONTHS.format(new Date(`${value}-01T00:00:00Z`)),
+                label: monthName(value),
               }))}
               value={month}
               onValueChange={choose}

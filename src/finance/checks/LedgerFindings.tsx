@@ -6,8 +6,8 @@ import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { notify } from '@/ui/toast'
+import { EntryLink } from '../ledger/EntryLink'
 import { accountPath, financePath } from '../ledger/ledgerLinks'
-import { EntryLink } from './EntryLink'
 import {
   type Equation,
   isHealthy,

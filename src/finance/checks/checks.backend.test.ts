@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { newSale, openShop, type Shop } from '../../../backend/functions/sync-terminal-data/fixtures'
+import { openBook } from '../../../backend/schema/openSchema'
 import { type Backend, clientFor, startTestBackend } from '../../../backend/testing'
 import { backfillInvoiceNumbers, findingsOf, forensicFiguresOf } from './forensicAudit'
 import { isHealthy, ledgerAuditOf, postUnposted } from './ledgerAudit'
@@ -27,13 +28,7 @@ beforeAll(async () => {
 afterAll(() => backend.close())
 beforeEach(async () => {
   shop = await openShop(backend)
-  book = await one(
-    'insert into accounting_books (customer_id, name) values ($1, $2) returning id',
-    shop.tenant.id,
-    'Books',
-  )
-  await rows('update branches set book_id = $1 where id = $2', book, shop.tenant.branchId)
-  await rows('select seed_default_coa($1)', book)
+  book = await openBook(backend.context.db, shop.tenant.id, shop.tenant.branchId)
   // The shelves were filled before the book was there.
   await rows('delete from branch_stock where branch_id = $1', shop.tenant.branchId)
   await rows('update customers set is_vat_registered = true where id = $1', shop.tenant.id)

@@ -3,6 +3,7 @@ import { readAllPages } from '@/core/readPages'
 import { type CsvCell, toCsv } from '@/shared/csv'
 import { roundCents } from '@/shared/money'
 import { addDays } from '@/shared/tradingDay'
+import { isDebitType } from '../ledger/accounts'
 
 /** Accountants' programs read these files: plain line ends, no mark, and names always in quotes. */
 const csvWith = (quotes: boolean[]) => ({ byteOrderMark: false, lineEnd: '\n' as const, quotes })
@@ -17,7 +18,7 @@ interface Account {
 /** An account holds its balance on its own side; below zero it stands on the other. */
 export function trialBalanceCsv(accounts: readonly Account[]): string {
   const rows = accounts.map(({ account_code, name, account_type, balance }) => {
-    const isDebit = ['asset', 'expense'].includes(account_type) === balance >= 0
+    const isDebit = isDebitType(account_type) === balance >= 0
     const amount = Math.abs(balance)
     return { account_code, name, account_type, debit: isDebit ? amount : 0, credit: isDebit ? 0 : amount }
   })

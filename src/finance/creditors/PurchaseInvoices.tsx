@@ -17,6 +17,7 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
 import { SearchSelect } from '@/ui/SearchSelect'
+import { invoicedAccountsOf } from '../ledger/accounts'
 import type { BookProps } from '../ledger/books'
 import { entryIdOf } from '../ledger/entries'
 import { useOpenEntry } from '../ledger/ledgerLinks'
@@ -24,7 +25,6 @@ import { CreditorSelect } from './CreditorSelect'
 import {
   balanceOf,
   deliveriesOf,
-  expenseAccountsOf,
   type PurchaseInvoice,
   purchaseInvoiceSchema,
   purchaseInvoicesOf,
@@ -133,7 +133,7 @@ function InvoiceForm({ bookId, supplierId }: { bookId: string; supplierId?: stri
   const { control, watch, setValue } = form
   const [supplier, total, vat, named] = watch(['supplier_id', 'total_cost', 'vat_amount', 'deliveries'])
   const { data: deliveries = [] } = useQuery({ ...deliveriesOf(supplier), enabled: supplier !== '' })
-  const { data: accounts = [] } = useQuery(expenseAccountsOf(bookId, { withAssets: true }))
+  const { data: accounts = [] } = useQuery(invoicedAccountsOf(bookId))
   const received = deliveries
     .filter(({ id }) => named.includes(id))
     .reduce((sum, { amount }) => sum + amount, 0)

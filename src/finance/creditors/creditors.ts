@@ -110,23 +110,6 @@ export const deliveriesOf = (supplierId: string) => ({
   },
 })
 
-/** What money may be spent on beside goods. An invoice may also be for something that lasts for years. */
-export const expenseAccountsOf = (bookId: string, { withAssets = false } = {}) => ({
-  queryKey: ['accounts', 'expenses', bookId, withAssets],
-  async queryFn() {
-    const { data } = await backendClient
-      .from('accounts')
-      .select('id, account_code, name')
-      .eq('book_id', bookId)
-      .or(`account_type.eq.expense${withAssets ? ',sub_type.eq.fixed_asset' : ''}`)
-      .eq('is_active', true)
-      .or('sub_type.is.null,sub_type.neq.header')
-      .order('account_code')
-      .throwOnError()
-    return data
-  },
-})
-
 export const purchaseInvoiceSchema = z.object({
   supplier_id: z.string().check(z.minLength(1, 'Select the supplier')),
   invoice_number: z.string(),

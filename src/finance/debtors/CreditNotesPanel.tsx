@@ -20,6 +20,7 @@ import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { State } from '@/ui/State'
+import type { BookProps } from '../ledger/books'
 import {
   type CreditNote,
   createCreditNote,
@@ -28,7 +29,6 @@ import {
   creditNotesOf,
   postCreditNote,
 } from './creditNotes'
-import type { Book } from './debtors'
 
 const STATES: Record<string, string> = { draft: 'Draft', posted: 'Posted', cancelled: 'Cancelled' }
 
@@ -99,7 +99,7 @@ const COLUMNS: DataColumn<CreditNote>[] = [
 ]
 
 /** What was given back to clients of one book. */
-export function CreditNotesPanel({ bookId, tenantId }: Book) {
+export function CreditNotesPanel({ bookId, tenantId }: BookProps) {
   const [isCreating, setCreating] = useState(false)
   const columns = useMemo(
     (): DataColumn<CreditNote>[] => [

@@ -10,7 +10,8 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { State } from '@/ui/State'
 import { Textarea } from '@/ui/Textarea'
-import { type Book, clientSchema, clientsOf, createClient, type Debtor, USUAL_TERMS } from './debtors'
+import type { BookProps } from '../ledger/books'
+import { clientSchema, clientsOf, createClient, type Debtor, USUAL_TERMS } from './debtors'
 import { useClientCard } from './useClientCard'
 
 const COLUMNS: DataColumn<Debtor>[] = [
@@ -58,7 +59,7 @@ const COLUMNS: DataColumn<Debtor>[] = [
   },
 ]
 
-export function DebtorList({ bookId, tenantId }: Book) {
+export function DebtorList({ bookId, tenantId }: BookProps) {
   const [isAdding, setAdding] = useState(false)
   const openCard = useClientCard()
   return (

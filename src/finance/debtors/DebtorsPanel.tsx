@@ -2,17 +2,22 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { count, money } from '@/shared/officeText'
 import { TabbedSections } from '@/ui/TabbedSections'
+import type { BookProps } from '../ledger/books'
 import { AgedReceivablesView } from './AgedReceivablesView'
 import { DebtorCards } from './DebtorCards'
 import { DebtorList } from './DebtorList'
-import { AGE_OF_BUCKET, type Book, type InvoiceFilter, totalsOf } from './debtors'
+import { AGE_OF_BUCKET, type InvoiceFilter, totalsOf } from './debtors'
 import { InvoiceList } from './InvoiceList'
 import { PaymentList } from './PaymentList'
 import { StatementList } from './StatementList'
 import { statementCount } from './statements'
 
 /** What the clients of one book owe, and what is done about it. */
-export function DebtorsPanel({ bookId, tenantId, firstTab = 'customers' }: Book & { firstTab?: string }) {
+export function DebtorsPanel({
+  bookId,
+  tenantId,
+  firstTab = 'customers',
+}: BookProps & { firstTab?: string }) {
   const [tab, setTab] = useState(firstTab)
   const [filter, setFilter] = useState<InvoiceFilter>({})
   const { data: totals } = useQuery(totalsOf(bookId))

@@ -10,7 +10,8 @@ import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Facts } from '@/ui/Facts'
 import { State } from '@/ui/State'
-import { AGE_LABELS, type Book, balanceOf, type Invoice, type InvoiceFilter, invoicesOf } from './debtors'
+import type { BookProps } from '../ledger/books'
+import { AGE_LABELS, balanceOf, type Invoice, type InvoiceFilter, invoicesOf } from './debtors'
 import { useClientCard } from './useClientCard'
 
 const COLUMNS: DataColumn<Invoice>[] = [
@@ -73,7 +74,7 @@ const COLUMNS: DataColumn<Invoice>[] = [
   },
 ]
 
-interface InvoiceListProps extends Book {
+interface InvoiceListProps extends BookProps {
   filter: InvoiceFilter
   onFilterChange: (filter: InvoiceFilter) => void
 }

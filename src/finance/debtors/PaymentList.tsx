@@ -3,7 +3,8 @@ import { useMemo, useState } from 'react'
 import { day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { type Book, type Payment, paymentsOf } from './debtors'
+import type { BookProps } from '../ledger/books'
+import { type Payment, paymentsOf } from './debtors'
 import { PAYMENT_METHODS } from './payments'
 import { RecordPaymentDialog } from './RecordPaymentDialog'
 
@@ -42,7 +43,7 @@ const COLUMNS: DataColumn<Payment>[] = [
   },
 ]
 
-export function PaymentList({ bookId, tenantId }: Book) {
+export function PaymentList({ bookId, tenantId }: BookProps) {
   const [isRecording, setRecording] = useState(false)
   return (
     <>

@@ -20,8 +20,9 @@ import { Select } from '@/ui/Select'
 import { Skeleton } from '@/ui/Skeleton'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { notify } from '@/ui/toast'
+import type { BookProps } from '../ledger/books'
 import { clientAccount } from './clientAccount'
-import { type Book, balanceOf } from './debtors'
+import { balanceOf } from './debtors'
 import {
   type Allocations,
   autoAllocatePayment,
@@ -31,7 +32,7 @@ import {
   type PaymentMethod,
 } from './payments'
 
-interface RecordPaymentDialogProps extends Book {
+interface RecordPaymentDialogProps extends BookProps {
   onClose: () => void
   onSaved?: () => void
 }

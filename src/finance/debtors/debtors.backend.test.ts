@@ -1,5 +1,5 @@
 import { afterAll, expect, it, vi } from 'vitest'
-import { insert as insertInto } from '../../../backend/schema/openSchema'
+import { insert as insertInto, openBook } from '../../../backend/schema/openSchema'
 import { clientFor, newTenant, startTestBackend } from '../../../backend/testing'
 import { createInvoice } from '../../sales-documents/invoices/invoices'
 import { newDocumentLine } from '../../sales-documents/lines/documentLines'
@@ -15,11 +15,10 @@ const backend = await startTestBackend()
 afterAll(() => backend.close())
 const insert = (table: string, row: Record<string, unknown>) => insertInto(backend.context.db, table, row)
 
-async function openBook() {
+async function openClient() {
   const tenant = await newTenant(backend)
   core.backendClient = await clientFor(backend, tenant.people.customer_admin)
-  const bookId = await insert('accounting_books', { customer_id: tenant.id, name: 'Books' })
-  await backend.context.db.query('select seed_default_coa($1)', [bookId])
+  const bookId = await openBook(backend.context.db, tenant.id)
   const clientId = crypto.randomUUID()
   const values = {
     name: 'School',
@@ -34,13 +33,13 @@ async function openBook() {
 }
 
 it('adds a client to the company whose book is open, with the usual terms', async () => {
-  const { tenant, bookId, clientId } = await openBook()
+  const { tenant, bookId, clientId } = await openClient()
   const { data } = await clientsOf({ tenantId: tenant.id, bookId })()
   expect(data).toMatchObject([{ id: clientId, payment_terms_days: 30, is_on_hold: false }])
 })
 
 it('finds the invoices that a figure or an age stands for', async () => {
-  const { bookId, clientId } = await openBook()
+  const { bookId, clientId } = await openClient()
   const today = sastDateString()
   const invoice = (name: string, overdue: number | null, more = {}) =>
     insert('sales_invoices', {
@@ -74,7 +73,7 @@ it('finds the invoices that a figure or an age stands for', async () => {
 })
 
 it('takes back the very unit that a client bought', async () => {
-  const { tenant, bookId, clientId } = await openBook()
+  const { tenant, bookId, clientId } = await openClient()
   const { id: tenantId, branchId, people } = tenant
   const productId = await insert('products', {
     customer_id: tenantId,

@@ -4,10 +4,8 @@ import { addDays } from '@/shared/tradingDay'
 import { z } from '@/shared/zod'
 import type { RowOf } from '@/ui/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
-import type { BookProps as Book } from '../ledger/books'
+import type { BookProps } from '../ledger/books'
 import { type AgeBucket, UNALLOCATED } from './ageing'
-
-export type { BookProps as Book } from '../ledger/books'
 
 interface DebtorTotals {
   outstanding: number
@@ -25,7 +23,7 @@ export const totalsOf = (bookId: string) => ({
 })
 
 export const clientsOf =
-  ({ tenantId, bookId }: Book) =>
+  ({ tenantId, bookId }: BookProps) =>
   () =>
     backendClient
       .from('fin_customers')

@@ -1,3 +1,4 @@
+import { capitalised } from '@/shared/capitals'
 import { formatMoney, roundCents } from '../../shared/money'
 
 interface Party {
@@ -55,7 +56,7 @@ export function statementLines({ opening_balance, line_items }: Statement): Stat
       balance = roundCents(balance + (isPayment ? -value : value))
       return {
         date: statementDay(date),
-        type: type ? type.charAt(0).toUpperCase() + type.slice(1) : '—',
+        type: type ? capitalised(type) : '—',
         reference: reference || '—',
         debit: isPayment ? '' : formatMoney(value),
         credit: isPayment ? formatMoney(value) : '',

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { SearchSelect, type SearchSelectProps } from '@/ui/SearchSelect'
-import { expenseAccountsOf } from '../creditors/creditors'
+import { expenseAccountsOf } from '../ledger/accounts'
 
 type ExpenseAccountSelectProps = Omit<SearchSelectProps<string>, 'options'> & { bookId: string }
 

@@ -8,8 +8,9 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Select } from '@/ui/Select'
 import { CreditorSelect } from '../creditors/CreditorSelect'
+import { taxCodesOf } from '../journals/lineTags'
 import { ExpenseAccountSelect } from './ExpenseAccountSelect'
-import { expenseClaimSchema, submitExpenseClaim, taxCodesOf } from './expenseClaims'
+import { expenseClaimSchema, submitExpenseClaim } from './expenseClaims'
 
 export function ExpenseClaimForm({ bookId }: { bookId: string }) {
   const form = useRecordForm({

@@ -1,5 +1,6 @@
 import { Check, Plus, X } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { capitalised } from '@/shared/capitals'
 import { day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
@@ -7,6 +8,7 @@ import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
+import { accountLabel } from '../ledger/accounts'
 import type { BookProps } from '../ledger/books'
 import { useOpenEntry } from '../ledger/ledgerLinks'
 import { ReasonForm } from '../ledger/ReasonForm'
@@ -41,7 +43,7 @@ const COLUMNS: DataColumn<ExpenseClaim>[] = [
     header: 'Account',
     sortable: false,
     hideOnPhone: 'entirely',
-    cell: ({ account }) => (account ? `${account.account_code} - ${account.name}` : '—'),
+    cell: ({ account }) => (account ? accountLabel(account) : '—'),
   },
   { key: 'amount', header: 'Amount', width: 120, numeric: true, cell: ({ amount }) => money(amount) },
   {
@@ -60,9 +62,7 @@ const COLUMNS: DataColumn<ExpenseClaim>[] = [
     sortable: false,
     hideOnPhone: true,
     cell: ({ status }) => (
-      <State needs={status === 'pending' ? 'soon' : undefined}>
-        {status.charAt(0).toUpperCase() + status.slice(1)}
-      </State>
+      <State needs={status === 'pending' ? 'soon' : undefined}>{capitalised(status)}</State>
     ),
   },
   {

@@ -13,20 +13,6 @@ export const expenseClaimsOf = (bookId: string) => () =>
     .eq('book_id', bookId)
 export type ExpenseClaim = RowOf<ReturnType<typeof expenseClaimsOf>>
 
-export const taxCodesOf = (bookId: string) => ({
-  queryKey: ['tax_codes', 'active', bookId],
-  async queryFn() {
-    const { data } = await backendClient
-      .from('tax_codes')
-      .select('code, rate')
-      .eq('book_id', bookId)
-      .eq('is_active', true)
-      .order('code')
-      .throwOnError()
-    return data
-  },
-})
-
 const WEB_ADDRESS = /^https?:\/\/\S+$/i
 
 /** Nothing else may be opened: an address can also hold a script. */

@@ -6,7 +6,7 @@ import { NumberField } from '@/ui/NumberField'
 import type { LineColumn } from '@/ui/record/FormLines'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { State } from '@/ui/State'
-import { accountLabel, chartOf, isHeading } from '../books/chart'
+import { accountLabel, chartOf, isHeading } from '../ledger/accounts'
 import { type JournalLine, totalsOf } from './journalLines'
 import { type LineTags, NO_TAGS } from './lineTags'
 

@@ -1,6 +1,5 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useSearchParams } from 'react-router'
 import { backendClient } from '@/core/backendClient'
 import { PeriodPresetPicker } from '@/reports/output/PeriodPresetPicker'
 import { periodPresetRange } from '@/reports/output/periodPresets'
@@ -12,6 +11,8 @@ import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Skeleton } from '@/ui/Skeleton'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { useAddress } from '@/ui/useAddress'
+import { EntryLink } from './EntryLink'
 import { financePath, useOpenEntry } from './ledgerLinks'
 
 interface AccountLine {
@@ -41,7 +42,7 @@ const PAGE = 100
 
 /** One account between two days: its balance after each line, and each line leads to its entry. */
 export default function AccountStatement({ bookId, accountId }: { bookId: string; accountId: string }) {
-  const [params, setParams] = useSearchParams()
+  const [params, change] = useAddress()
   const openEntry = useOpenEntry()
   const [shown, setShown] = useState(PAGE)
   const [year] = useState(() => periodPresetRange('this-fy')!)
@@ -87,14 +88,10 @@ export default function AccountStatement({ bookId, accountId }: { bookId: string
         from={from}
         to={to}
         onChange={(from, to) =>
-          setParams(
-            (now) => {
-              now.set('from', from)
-              now.set('to', to)
-              return now
-            },
-            { replace: true },
-          )
+          change((now) => {
+            now.set('from', from)
+            now.set('to', to)
+          })
         }
       />
       <FigureRow>
@@ -129,13 +126,7 @@ export default function AccountStatement({ bookId, accountId }: { bookId: string
               <TableRow key={line.id}>
                 <TableCell className="whitespace-nowrap">{day(line.entry_date)}</TableCell>
                 <TableCell className="max-sm:hidden">
-                  <button
-                    type="button"
-                    className="focus-ring rounded-sm underline underline-offset-4"
-                    onClick={() => openEntry(line.entry_id)}
-                  >
-                    {line.entry_number}
-                  </button>
+                  <EntryLink id={line.entry_id}>{line.entry_number}</EntryLink>
                 </TableCell>
                 <TableCell>
                   <button

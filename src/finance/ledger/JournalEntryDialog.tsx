@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { Link, useSearchParams } from 'react-router'
+import { Link } from 'react-router'
 import { day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
@@ -11,22 +11,16 @@ import { LoadError } from '@/ui/LoadError'
 import { useSave } from '@/ui/record/useSave'
 import { Skeleton } from '@/ui/Skeleton'
 import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { useAddress } from '@/ui/useAddress'
 import { entryOf, GOES_ALONG, type JournalEntry, mayReverse, reverseEntry, sourceOf } from './entries'
 import { accountPath, useOpenEntry } from './ledgerLinks'
 
 /** The journal entry that the address names, over whatever is open. */
 export function JournalEntryDialog() {
-  const [params, setParams] = useSearchParams()
+  const [params, change] = useAddress()
   const id = params.get('entry')
   const { data: entry, error, refetch } = useQuery({ ...entryOf(id ?? ''), enabled: id !== null })
-  const close = () =>
-    setParams(
-      (now) => {
-        now.delete('entry')
-        return now
-      },
-      { replace: true, preventScrollReset: true },
-    )
+  const close = () => change((now) => now.delete('entry'))
   return (
     <Dialog open={id !== null} onOpenChange={(isOpen) => isOpen || close()}>
       <DialogContent className="sm:max-w-3xl" aria-describedby={undefined}>

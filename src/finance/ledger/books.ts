@@ -41,6 +41,20 @@ export const booksOf = (tenantId: string) => ({
   },
 })
 
+/** The stores that sell into a book. */
+export const storesOfBook = (bookId: string) => ({
+  queryKey: ['branches', 'of-book', bookId],
+  async queryFn() {
+    const { data } = await backendClient
+      .from('branches')
+      .select('id, name')
+      .eq('book_id', bookId)
+      .order('name')
+      .throwOnError()
+    return data
+  },
+})
+
 /** The one that was chosen, else the one that the branch sells into, else the first. */
 export const bookFor = (
   books: readonly KeptBook[] | undefined,

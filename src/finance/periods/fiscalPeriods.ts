@@ -1,5 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { saveRow, updateExpected } from '@/core/writes'
+import { monthName } from '@/shared/officeText'
 import { addDays, type TradingDate } from '@/shared/tradingDay'
 import { z } from '@/shared/zod'
 
@@ -16,7 +17,6 @@ export const fiscalPeriodsOf = (bookId: string) => ({
 export type FiscalPeriod = Awaited<ReturnType<ReturnType<typeof fiscalPeriodsOf>['queryFn']>>[number]
 
 const MONTHS_OF_YEAR = 12
-const MONTH = new Intl.DateTimeFormat('en-ZA', { month: 'long', year: 'numeric', timeZone: 'UTC' })
 
 const partsOf = (day: TradingDate) =>
   day.split('-').map(Number) as [year: number, month: number, date: number]
@@ -41,7 +41,7 @@ export function suggestFiscalPeriod(
   const months = latest ? monthsUntil(start_date, latest.start_date) : MONTHS_OF_YEAR
   const [year, month, date] = partsOf(start_date)
   const end_date = new Date(Date.UTC(year, month - 1 + months, date - 1)).toISOString().slice(0, 10)
-  const named = new Set([start_date, end_date].map((day) => MONTH.format(new Date(day))))
+  const named = new Set([start_date, end_date].map(monthName))
   return {
     name: months === MONTHS_OF_YEAR ? `FY${year}/${end_date.slice(0, 4)}` : [...named].join(' to '),
     start_date,

@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { useSearchParams } from 'react-router'
 import { roundCents } from '@/shared/money'
 import { day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
@@ -12,6 +11,8 @@ import { LoadError } from '@/ui/LoadError'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { Select } from '@/ui/Select'
 import { Skeleton } from '@/ui/Skeleton'
+import { useAddress } from '@/ui/useAddress'
+import { accountLabel } from '../ledger/accounts'
 import type { BookProps } from '../ledger/books'
 import { accountPath } from '../ledger/ledgerLinks'
 import { MovementForm, NewBoxForm } from './PettyCashForms'
@@ -45,7 +46,7 @@ const COLUMNS: DataColumn<Movement>[] = [
     header: 'Account',
     sortable: false,
     hideOnPhone: 'entirely',
-    cell: ({ account }) => (account ? `${account.account_code} - ${account.name}` : '—'),
+    cell: ({ account }) => (account ? accountLabel(account) : '—'),
   },
   {
     key: 'receipt_number',
@@ -77,18 +78,11 @@ const COLUMNS: DataColumn<Movement>[] = [
 
 /** The cash boxes of a book: what each holds, and what went in and out. */
 export default function PettyCashPanel({ bookId }: BookProps) {
-  const [params, setParams] = useSearchParams()
+  const [params, change] = useAddress()
   const [opened, open] = useState<'box' | 'movement' | null>(null)
   const { data: boxes, error, refetch } = useQuery(pettyCashOf(bookId))
   const box = boxes?.find(({ id }) => id === params.get('box')) ?? boxes?.[0]
-  const choose = (id: string) =>
-    setParams(
-      (now) => {
-        now.set('box', id)
-        return now
-      },
-      { replace: true },
-    )
+  const choose = (id: string) => change((now) => now.set('box', id))
 
   if (!boxes) {
     return error ? (

@@ -1,6 +1,6 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { ReportLoading } from '@/reports/output/ReportLoading'
-import { day, money } from '@/shared/officeText'
+import { day, money, percent as percentText } from '@/shared/officeText'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
@@ -116,7 +116,7 @@ function ComparedLine({ bookId, period, line }: ComparedLineProps) {
         {money(variance)}
       </TableCell>
       <TableCell numeric className={cn('max-sm:hidden', percent !== null && newsClass(isAdverse))}>
-        {percent === null ? '—' : `${percent.toFixed(1)}%`}
+        {percentText(percent)}
       </TableCell>
     </TableRow>
   )

@@ -2,6 +2,7 @@ import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { Fragment } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { ReportLoading } from '@/reports/output/ReportLoading'
+import { titled } from '@/shared/capitals'
 import { roundCents } from '@/shared/money'
 import { money } from '@/shared/officeText'
 import { cn } from '@/ui/cn'
@@ -22,10 +23,6 @@ const SECTIONS = [
   { category: 'financing', name: 'Financing', title: 'Financing Activities' },
 ]
 
-/** "fixed_asset" is "Fixed Asset". */
-const inWords = (subType: string) =>
-  subType.replaceAll('_', ' ').replace(/(^|\s)\S/g, (letter) => letter.toUpperCase())
-
 const sectionsOf = ({ groups }: CashFlow) =>
   SECTIONS.map(({ category, ...section }) => {
     const own = groups.filter((group) => group.category === category)
@@ -36,7 +33,7 @@ const fileOf = (flow: CashFlow) => [
   ['Cash Flow Statement'],
   ['Section', 'Category', 'Amount (R)'],
   ...sectionsOf(flow).flatMap(({ name, groups, total }) => [
-    ...groups.map(({ sub_type, amount }) => [name, inWords(sub_type), cents(amount)]),
+    ...groups.map(({ sub_type, amount }) => [name, titled(sub_type), cents(amount)]),
     [name, 'TOTAL', cents(total)],
   ]),
   ['', 'Net Cash Change', cents(flow.net_change)],
@@ -90,7 +87,7 @@ export function CashFlowStatementTab({ bookId, from, to }: CashFlowStatementTabP
                 )}
                 {groups.map(({ sub_type, amount }) => (
                   <TableRow key={sub_type}>
-                    <TableCell className="pl-8">{inWords(sub_type)}</TableCell>
+                    <TableCell className="pl-8">{titled(sub_type)}</TableCell>
                     <TableCell numeric className={cn(amount < 0 && 'text-destructive')}>
                       {money(amount)}
                     </TableCell>

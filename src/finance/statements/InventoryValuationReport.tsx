@@ -1,12 +1,13 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
-import { useSearchParams } from 'react-router'
 import { backendClient } from '@/core/backendClient'
 import { toCsv } from '@/shared/csv'
 import { roundCents } from '@/shared/money'
 import { count, figure, money } from '@/shared/officeText'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
+import { useNarrowing } from '@/ui/dataTable/tableView'
 import { Figure, FigureRow } from '@/ui/Figure'
+import { storesOfBook } from '../ledger/books'
 import { accountPath } from '../ledger/ledgerLinks'
 import { cents } from './statements'
 
@@ -86,21 +87,10 @@ function fileOf(rows: readonly StockRow[]) {
 
 /** What the goods on the shelves are worth, at the costs by which the books hold them. */
 export default function InventoryValuationReport({ bookId }: { bookId: string }) {
-  const [params] = useSearchParams()
-  const search = (params.get(`${TABLE}.q`) ?? '').trim()
-  const chosen = params.getAll(`${TABLE}.filter.branch_id`)
-  const { data: stores } = useQuery({
-    queryKey: ['branches', 'of-book', bookId],
-    async queryFn() {
-      const { data } = await backendClient
-        .from('branches')
-        .select('id, name')
-        .eq('book_id', bookId)
-        .order('name')
-        .throwOnError()
-      return data.map(({ id, name }) => ({ value: id, label: name }))
-    },
-  })
+  const narrowing = useNarrowing(TABLE)
+  const search = narrowing.search.trim()
+  const chosen = narrowing.valuesOf('branch_id')
+  const { data: stores } = useQuery(storesOfBook(bookId))
   const { data: worth } = useQuery({
     queryKey: ['v_inventory_valuation', 'worth', bookId, search, ...chosen],
     placeholderData: keepPreviousData,
@@ -108,7 +98,7 @@ export default function InventoryValuationReport({ bookId }: { bookId: string })
       const { data } = await backendClient
         .rpc('inventory_value', {
           _book_id: bookId,
-          _branch_ids: chosen.length > 0 ? chosen : null,
+          _branch_ids: chosen.length > 0 ? [...chosen] : null,
           _search: search,
         })
         .throwOnError()
@@ -139,7 +129,15 @@ export default function InventoryValuationReport({ bookId }: { bookId: string })
         source={useMemo(() => stockOf(bookId), [bookId])}
         columns={COLUMNS}
         filters={useMemo(
-          () => [{ key: 'branch_id', label: 'Branch', kind: 'choice', options: stores ?? [] }] as const,
+          () =>
+            [
+              {
+                key: 'branch_id',
+                label: 'Branch',
+                kind: 'choice',
+                options: (stores ?? []).map(({ id, name }) => ({ value: id, label: name })),
+              },
+            ] as const,
           [stores],
         )}
         defaultSort={{ key: 'valuation', direction: 'desc' }}

@@ -2,6 +2,7 @@ import { backendClient } from '@/core/backendClient'
 import { type CsvCell, toCsv } from '@/shared/csv'
 import { downloadCsv } from '@/shared/files'
 import { roundCents } from '@/shared/money'
+import { isDebitType, isHeading } from '../ledger/accounts'
 
 /** All sums are debits above zero. */
 interface StoreSum {
@@ -39,8 +40,6 @@ export async function readLedger(bookId: string, from: string | null, to: string
   return data as unknown as Ledger
 }
 
-export const isHeading = ({ sub_type }: Pick<LedgerAccount, 'sub_type'>) => sub_type === 'header'
-
 const COMBINED = 'combined'
 const UNALLOCATED = 'unallocated'
 
@@ -77,8 +76,6 @@ export function columnsOf(ledger: Ledger, view: View | 'balance', store: string 
 /** For links, which can name a store and no more. */
 export const storeOf = ({ key }: StatementColumn) => (key === COMBINED || key === UNALLOCATED ? null : key)
 
-const isDebit = (type: string) => type === 'asset' || type === 'expense'
-
 /** Above zero is the account's own side. */
 export function amountOf(
   account: LedgerAccount,
@@ -88,7 +85,7 @@ export function amountOf(
   const debit = account.stores
     .filter(({ branch_id }) => key === COMBINED || (branch_id ?? UNALLOCATED) === key)
     .reduce((total, store) => total + store[sum], 0)
-  return roundCents(isDebit(account.account_type) ? debit : -debit)
+  return roundCents(isDebitType(account.account_type) ? debit : -debit)
 }
 
 export interface StatementLine {
@@ -136,7 +133,9 @@ export function trialBalance(drawn: Drawn): StatementLine[] {
     added([
       drawn.columns.map(() => 0),
       ...lines.map(({ account, amounts }) =>
-        amounts.map((amount) => Math.max(0, wanted * (isDebit(account!.account_type) ? amount : -amount))),
+        amounts.map((amount) =>
+          Math.max(0, wanted * (isDebitType(account!.account_type) ? amount : -amount)),
+        ),
       ),
     ])
   return [

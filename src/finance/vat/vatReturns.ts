@@ -4,6 +4,7 @@ import { roundCents } from '@/shared/money'
 import { day } from '@/shared/officeText'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
+import { type Account, chartOf } from '../ledger/accounts'
 
 /** In the order of screen and file, with the box of the revenue service's form that takes the figure. */
 export const VAT201_FIELDS = [
@@ -86,19 +87,9 @@ export const outsideReturn = (bookId: string, { period_start, period_end }: Peri
 
 export type OutsideLine = Awaited<ReturnType<ReturnType<typeof outsideReturn>['queryFn']>>[number]
 
-export const vatAccountsOf = (bookId: string) => ({
-  queryKey: ['accounts', 'vat', bookId],
-  async queryFn() {
-    const { data } = await backendClient
-      .from('accounts')
-      .select('id, account_code, name')
-      .eq('book_id', bookId)
-      .eq('is_vat_account', true)
-      .order('account_code')
-      .throwOnError()
-    return data
-  },
-})
+const withVat = (accounts: readonly Account[]) => accounts.filter(({ is_vat_account }) => is_vat_account)
+
+export const vatAccountsOf = (bookId: string) => ({ ...chartOf(bookId), select: withVat })
 
 export const vatReturnSchema = z
   .object({

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Camera, Plus, Zap } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { tabPath } from '@/backoffice/tabs/officePage'
-import { backendClient } from '@/core/backendClient'
+import { activeBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { day } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
@@ -49,25 +49,11 @@ const COLUMNS: DataColumn<Row>[] = [
   },
 ]
 
-const branchesQuery = (tenantId: string) => ({
-  queryKey: ['branches', tenantId, 'receiving'],
-  async queryFn() {
-    const { data } = await backendClient
-      .from('branches')
-      .select('id, name')
-      .eq('customer_id', tenantId)
-      .eq('is_active', true)
-      .order('name')
-      .throwOnError()
-    return data
-  },
-})
-
 const NO_BRANCHES: { id: string; name: string }[] = []
 
 export default function GoodsReceivedPage() {
   const { tenantId, branchId } = usePortalContext().context
-  const { data: branches = NO_BRANCHES } = useQuery(branchesQuery(tenantId ?? ''))
+  const { data: branches = NO_BRANCHES } = useQuery(activeBranchesOf(tenantId ?? ''))
   const { id } = useOpenRecord()
   if (!tenantId) return null
   // A branch's page receives for that branch.

@@ -24,6 +24,9 @@ import {
 
 type Branch = Pick<Place, 'tenantId' | 'branchId'>
 
+const NEW_LOCATION = { id: null, kind: 'store_room', is_active: true }
+type Edited = StockLocation | typeof NEW_LOCATION
+
 const COLUMNS: DataColumn<StockLocation>[] = [
   { key: 'name', header: 'Name', searchable: true },
   { key: 'code', header: 'Code', width: 110, hideOnPhone: true, cell: ({ code }) => code ?? '—' },
@@ -46,7 +49,7 @@ const COLUMNS: DataColumn<StockLocation>[] = [
 export function LocationList({ place }: { place: Branch }) {
   const { data, error, refetch } = useQuery(stockLocationsQuery(place.branchId))
   const mayManage = isManagerRole(useAuth().userRole)
-  const [edited, edit] = useState<Partial<StockLocation> | null>(null)
+  const [edited, edit] = useState<Edited | null>(null)
   return (
     <>
       <DataTable
@@ -60,7 +63,7 @@ export function LocationList({ place }: { place: Branch }) {
         empty={{ title: 'No locations yet.', description: 'Such as a store room and a front counter.' }}
         toolbar={
           mayManage && (
-            <Button onClick={() => edit({ kind: 'store_room', is_active: true })}>
+            <Button onClick={() => edit(NEW_LOCATION)}>
               <Plus />
               Add Location
             </Button>
@@ -74,7 +77,7 @@ export function LocationList({ place }: { place: Branch }) {
   )
 }
 
-function LocationForm({ location, place }: { location: Partial<StockLocation>; place: Branch }) {
+function LocationForm({ location, place }: { location: Edited; place: Branch }) {
   const { control, ...form } = useRecordForm({
     schema: locationSchema,
     record: location,

@@ -5,8 +5,7 @@ import { Facts } from '@/ui/Facts'
 import { LoadError } from '@/ui/LoadError'
 import { Skeleton } from '@/ui/Skeleton'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
-import { batchIngredientsQuery, type ProductionBatch, statusLabel } from './batches'
-import { percent } from './NewBatch'
+import { batchIngredientsQuery, type ProductionBatch, statusLabel, varianceText } from './batches'
 
 interface BatchDetailProps {
   /** Closed without one. */
@@ -39,7 +38,7 @@ function Detail({ batch }: { batch: ProductionBatch }) {
           { label: 'Cost/Unit', value: money(batch.cost_per_unit) },
           { label: 'Expected Yield', value: figure(batch.expected_yield ?? 0) },
           { label: 'Actual Yield', value: figure(batch.actual_yield ?? 0) },
-          { label: 'Yield Variance', value: percent(batch.yield_variance_pct) },
+          { label: 'Yield Variance', value: varianceText(batch.yield_variance_pct) },
           { label: 'Expiry', value: day(batch.expiry_date) },
           { label: 'Produced By', value: batch.profiles?.full_name ?? '—' },
           ...(batch.notes ? [{ label: 'Notes', value: batch.notes }] : []),
@@ -70,7 +69,7 @@ function Detail({ batch }: { batch: ProductionBatch }) {
                 <TableCell>{line.products?.name ?? '—'}</TableCell>
                 <TableCell numeric>{figure(line.expected_qty ?? 0)}</TableCell>
                 <TableCell numeric>{`${figure(line.actual_qty ?? 0)} ${line.unit ?? ''}`}</TableCell>
-                <TableCell numeric>{percent(line.variance_pct)}</TableCell>
+                <TableCell numeric>{varianceText(line.variance_pct)}</TableCell>
                 <TableCell numeric className="max-sm:hidden">
                   {money((line.actual_qty ?? 0) * (line.unit_cost ?? 0))}
                 </TableCell>

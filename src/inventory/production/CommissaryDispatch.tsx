@@ -1,8 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { workingBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { branchOptions, movingBranches } from '@/inventory/transfers/transfers'
+import { branchOptions } from '@/inventory/transfers/transfers'
 import { day } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
@@ -109,7 +110,7 @@ export default function CommissaryDispatchPage() {
 
 function NewDispatch({ tenantId }: { tenantId: string }) {
   const { isDemoMode } = usePortalContext()
-  const { data: branches } = useQuery(movingBranches(tenantId, isDemoMode))
+  const { data: branches } = useQuery(workingBranchesOf(tenantId, isDemoMode))
   const options = branchOptions(branches)
   const form = useRecordForm({
     schema: dispatchSchema,

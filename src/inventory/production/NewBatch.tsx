@@ -20,6 +20,7 @@ import {
   forBatch,
   QUANTITY_DECIMALS,
   readBatchRecipe,
+  varianceText,
   yieldVariance,
 } from './batches'
 
@@ -143,12 +144,9 @@ export function NewBatch({ place }: { place: Pick<Place, 'tenantId' | 'branchId'
 }
 
 const varianceFact = (expected: number, actual: number): Fact[] =>
-  expected === actual ? [] : [{ label: 'Yield Variance', value: percent(yieldVariance(expected, actual)) }]
-
-export const percent = (value: number | null): string => {
-  if (!value) return '—'
-  return `${value > 0 ? '+' : '−'}${Math.abs(value).toFixed(1)}%`
-}
+  expected === actual
+    ? []
+    : [{ label: 'Yield Variance', value: varianceText(yieldVariance(expected, actual)) }]
 
 interface IngredientsProps {
   lines: readonly Line[]

@@ -20,8 +20,9 @@ import {
   productionTotalsQuery,
   setProductionBatchStatus,
   statusLabel,
+  varianceText,
 } from './batches'
-import { NewBatch, percent } from './NewBatch'
+import { NewBatch } from './NewBatch'
 
 const totalCost = ({ cost_per_unit, quantity_produced }: ProductionBatch) =>
   (cost_per_unit ?? 0) * (quantity_produced ?? 0)
@@ -66,7 +67,7 @@ const COLUMNS: DataColumn<ProductionBatch>[] = [
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',
-    cell: ({ yield_variance_pct }) => percent(yield_variance_pct),
+    cell: ({ yield_variance_pct }) => varianceText(yield_variance_pct),
   },
   {
     key: 'production_date',

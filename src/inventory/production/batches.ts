@@ -5,6 +5,7 @@ import type { Place } from '@/core/place'
 import { insertWithLines, updateExpected } from '@/core/writes'
 import { newId } from '@/shared/ids'
 import { roundCents } from '@/shared/money'
+import { difference } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { z } from '@/shared/zod'
 import type { RowOf } from '@/ui/DataTable'
@@ -142,6 +143,9 @@ export const batchSchema = z.object({
 /** In per cent of what was expected. */
 export const yieldVariance = (expected: number, actual: number): number =>
   expected > 0 ? ((actual - expected) / expected) * 100 : 0
+
+/** Of what came out as expected nothing is said. */
+export const varianceText = (percent: number | null): string => difference(percent || null)
 
 export const QUANTITY_DECIMALS = 4
 

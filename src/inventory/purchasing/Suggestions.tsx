@@ -3,7 +3,7 @@ import { RefreshCw, X } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { Link } from 'react-router'
 import { useTabLink } from '@/backoffice/navigation/useNavigation'
-import { branchChoices } from '@/catalogue/products/productLookups'
+import { activeBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { figure } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
@@ -22,7 +22,7 @@ const REFRESH = ['purchase_order_suggestions']
 /** What a branch should order, by what it sells, has and expects. */
 export default function PoSuggestionsPage() {
   const { tenantId = '', branchId: ownBranch } = usePortalContext().context
-  const { data: branches = [] } = useQuery({ ...branchChoices(tenantId), enabled: Boolean(tenantId) })
+  const { data: branches = [] } = useQuery({ ...activeBranchesOf(tenantId), enabled: Boolean(tenantId) })
   const [chosen, choose] = useState<string>()
   const branchId = ownBranch || chosen || branches[0]?.id || ''
   const ordersPage = useTabLink()('purchase-orders')

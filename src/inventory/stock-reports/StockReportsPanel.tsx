@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
-import { branchChoices } from '@/catalogue/products/productLookups'
+import { activeBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { PeriodDay } from '@/reports/output/PeriodDay'
 import { REPORT_COPYRIGHT_LINE, REPORT_PROPERTY_NOTICE } from '@/reports/output/paperLook'
@@ -25,7 +25,7 @@ export default function StockReportsPanel() {
   const [from, setFrom] = useState(() => addDays(today, -USUAL_DAYS))
   const [to, setTo] = useState(today)
   const [chosen, choose] = useState('')
-  const { data: branches = [] } = useQuery({ ...branchChoices(tenantId), enabled: Boolean(tenantId) })
+  const { data: branches = [] } = useQuery({ ...activeBranchesOf(tenantId), enabled: Boolean(tenantId) })
   const { data: company } = useQuery({ ...companyLogo(tenantId), enabled: Boolean(tenantId) })
   const branchId = ownBranch || chosen || undefined
   const scope = useMemo(

@@ -3,7 +3,7 @@ import { AlertCircle, CircleCheck, Info, TriangleAlert } from 'lucide-react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { DataTableReport, type ReportColumn } from '@/reports/output/DataTableReport'
 import { ReportActions } from '@/reports/output/ReportActions'
-import { count, dateTime, figure, money } from '@/shared/officeText'
+import { count, dateTime, figure, money, percent } from '@/shared/officeText'
 import { FactRow } from '@/ui/Facts'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
@@ -104,7 +104,7 @@ const COLUMNS: ReportColumn<Variance>[] = [
     key: 'percent',
     label: 'Variance %',
     accessor: (row) => Number(row.percent.toFixed(1)),
-    render: (row) => `${row.percent < 0 ? '−' : ''}${Math.abs(row.percent).toFixed(1)}%`,
+    render: (row) => percent(row.percent),
     numeric: true,
     width: 120,
   },

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useCompanyOptions } from '@/backoffice/options/useCompanyOptions'
+import { activeBranchesOf } from '@/core/companyBranches'
 import { useAuth } from '@/core/session/AuthProvider'
 import { counted } from '@/shared/counted'
 import { newId } from '@/shared/ids'
@@ -14,7 +15,7 @@ import { Textarea } from '@/ui/Textarea'
 import { notify } from '@/ui/toast'
 import { CountScope, isScopeChosen } from './CountScope'
 import { GoodsOnTheWay } from './GoodsOnTheWay'
-import { branchesQuery, createStocktake, type NewStocktakeRequest } from './stocktakes'
+import { createStocktake, type NewStocktakeRequest } from './stocktakes'
 
 interface NewStocktakeProps {
   tenantId: string
@@ -43,7 +44,7 @@ export function NewStocktake({ tenantId, branchId, onClose, onStarted }: NewStoc
   })
   const change = (changes: Partial<NewStocktakeRequest>) =>
     setRequest((before) => ({ ...before, ...changes }))
-  const { data: branches = [] } = useQuery({ ...branchesQuery(tenantId), enabled: !branchId })
+  const { data: branches = [] } = useQuery({ ...activeBranchesOf(tenantId), enabled: !branchId })
   const isBlindByDefault = isEnabled('stock.blind_counts', request.branchId)
 
   const { mutate, isPending } = useSave(() => createStocktake(id, tenantId, user?.id, request), {

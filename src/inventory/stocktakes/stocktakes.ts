@@ -74,22 +74,6 @@ export const pastStocktakesOf =
     return branchId ? past.eq('branch_id', branchId) : past
   }
 
-export const branchesQuery = (tenantId: string | undefined) => ({
-  queryKey: ['branches', tenantId, 'to count'],
-  enabled: Boolean(tenantId),
-  queryFn: () =>
-    readAllPages((from, to) =>
-      backendClient
-        .from('branches')
-        .select('id, name, code')
-        .eq('customer_id', tenantId!)
-        .eq('is_active', true)
-        .order('name')
-        .order('id')
-        .range(from, to),
-    ),
-})
-
 /** What the products of a branch are sorted under. */
 export const categoriesQuery = (branchId: string) => ({
   queryKey: ['branch_products', branchId, 'categories'],

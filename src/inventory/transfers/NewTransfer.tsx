@@ -1,17 +1,18 @@
 import { useQuery } from '@tanstack/react-query'
+import { workingBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { FormField } from '@/ui/Form'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { Textarea } from '@/ui/Textarea'
-import { branchOptions, createTransfer, movingBranches, transferSchema } from './transfers'
+import { branchOptions, createTransfer, transferSchema } from './transfers'
 
 /** Where from and where to. The goods are put on it once it is there. */
 export function NewTransfer() {
   const { context, isDemoMode } = usePortalContext()
   const tenantId = context.tenantId!
-  const { data: branches } = useQuery(movingBranches(tenantId, isDemoMode))
+  const { data: branches } = useQuery(workingBranchesOf(tenantId, isDemoMode))
   const form = useRecordForm({
     schema: transferSchema,
     record: {},

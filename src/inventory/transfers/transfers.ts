@@ -7,23 +7,6 @@ import { z } from '@/shared/zod'
 import type { RowOf } from '@/ui/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 
-/** Demo branches hold no real goods. */
-export const movingBranches = (tenantId: string, isDemoMode: boolean) => ({
-  queryKey: ['branches', tenantId, 'moving', isDemoMode],
-  queryFn: () =>
-    readAllPages((from, to) =>
-      backendClient
-        .from('branches')
-        .select('id, name, code')
-        .eq('customer_id', tenantId)
-        .eq('is_active', true)
-        .eq('is_demo', isDemoMode)
-        .order('name')
-        .order('id')
-        .range(from, to),
-    ),
-})
-
 export const branchOptions = (branches: readonly { id: string; name: string; code: string | null }[] = []) =>
   branches.map(({ id, name, code }) => ({ value: id, label: code ? `${name} (${code})` : name }))
 

@@ -76,7 +76,7 @@ function AppSettingsForm({ customerId, overview }: CentreProps) {
   const mayChangeFeatures = mayAsk.includes('save_wallet_capabilities')
   const form = useRecordForm({
     schema: companySettingsSchema,
-    record: { ...(settings ?? FIRST), id: customerId },
+    record: { ...((settings ?? FIRST) as NonNullable<typeof settings>), id: customerId },
     save: saveCompanySettings(customerId),
     success: savedText,
     failure: 'Could not save',

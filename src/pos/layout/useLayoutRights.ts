@@ -1,19 +1,13 @@
-import { useQuery } from '@tanstack/react-query'
-import { readRights, worksAt } from '@/backoffice/permissions/rightsWatch'
+import { worksAt } from '@/backoffice/permissions/rightsWatch'
 import { useMayManage } from '@/backoffice/permissions/useMayManage'
+import { useOwnRights } from '@/backoffice/permissions/useOwnRights'
 import { useMenuLock } from '@/catalogue/products/useMenuLock'
-import { useAuth } from '@/core/session/AuthProvider'
 
 /** Who manages a branch's products also keeps its tiles and the departments, until head office keeps the menu to itself. */
 export function useLayoutRights(tenantId: string, branchId: string) {
-  const userId = useAuth().user?.id
   const lock = useMenuLock(tenantId)
   const { mayManage, isAsking } = useMayManage('manage_products', tenantId)
-  const { data: rights, isLoading } = useQuery({
-    queryKey: ['own-rights', userId],
-    queryFn: () => readRights(userId!),
-    enabled: userId !== undefined,
-  })
+  const { data: rights, isLoading } = useOwnRights()
   const worksHere = rights != null && worksAt(rights, { type: 'branch', tenantId, branchId })
   return {
     isLocked: lock.locked,

@@ -1,6 +1,5 @@
-import { useQuery } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
-import { readRights } from '@/backoffice/permissions/rightsWatch'
+import { useOwnRights } from '@/backoffice/permissions/useOwnRights'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { SegmentedToggle } from '@/ui/SegmentedToggle'
@@ -26,11 +25,7 @@ export function DesignerPage({ children }: { children: (place: DesignPlace) => R
   const { tenantId, branchId, branchName = 'this branch' } = usePortalContext().context
   const userId = useAuth().user?.id
   const [chosen, choose] = useAddressChoice('for', ['branch', 'company'])
-  const { data: rights = null } = useQuery({
-    queryKey: ['own-rights', userId],
-    queryFn: () => readRights(userId!),
-    enabled: userId !== undefined,
-  })
+  const { data: rights = null } = useOwnRights()
   if (!tenantId || !branchId || !userId) return null
   const maySeeAll = mayDesign(rights, { tenantId, branchId: null })
   const owner = { tenantId, branchId: chosen === 'company' ? null : branchId }

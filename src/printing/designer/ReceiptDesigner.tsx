@@ -4,6 +4,7 @@ import { Button } from '@/ui/Button'
 import { RecordPage } from '@/ui/record/OpenedRecord'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
+import type { ReceiptTemplate } from '../receiptTemplate'
 import { DesignerPage, type DesignPlace, reachOfDesign } from './DesignerPage'
 import { ReceiptFields } from './ReceiptFields'
 import { ReceiptPreview } from './ReceiptPreview'
@@ -38,7 +39,7 @@ function DesignForm({ found, place }: { found: FoundDesign; place: DesignPlace }
   const [isPreviewOpen, setPreviewOpen] = useState(false)
   const form = useRecordForm({
     schema: receiptSchema,
-    record: design,
+    record: design as ReceiptTemplate,
     save: saveReceiptDesign(owner, branchName),
     success: 'Receipt template saved',
     failure: 'Failed to save template',

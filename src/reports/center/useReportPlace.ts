@@ -1,24 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
-import { useSearchParams } from 'react-router'
-import { backendClient } from '@/core/backendClient'
+import { activeBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { readAllPages } from '@/core/readPages'
 import { bookFor, keptBooksOf } from '@/finance/ledger/books'
-
-const branchesOf = (tenantId: string) => ({
-  queryKey: ['branches', 'reported', tenantId],
-  queryFn: () =>
-    readAllPages((from, to) =>
-      backendClient
-        .from('branches')
-        .select('id, name, code')
-        .eq('customer_id', tenantId)
-        .eq('is_active', true)
-        .order('name')
-        .order('id')
-        .range(from, to),
-    ),
-})
+import { useAddress } from '@/ui/useAddress'
 
 /**
  * Whose figures the reports show. What was chosen stands in the address, so a link opens what its sender has seen. The
@@ -26,22 +10,18 @@ const branchesOf = (tenantId: string) => ({
  */
 export function useReportPlace(tenantId: string, fixedBranchId: string | undefined) {
   const { branchId: ownBranchId, branchName } = usePortalContext().context
-  const [params, setParams] = useSearchParams()
-  const branches = useQuery({ ...branchesOf(tenantId), enabled: !fixedBranchId }).data
+  const [params, change] = useAddress()
+  const branches = useQuery({ ...activeBranchesOf(tenantId), enabled: !fixedBranchId }).data
   const { data: books, error, refetch } = useQuery(keptBooksOf(tenantId))
 
   const branchId = fixedBranchId ?? params.get('store') ?? ''
   const branch = branches?.find(({ id }) => id === branchId)
   const book = bookFor(books, params.get('book'), ownBranchId)
   const choose = (name: 'store' | 'book') => (id: string) =>
-    setParams(
-      (now) => {
-        if (id) now.set(name, id)
-        else now.delete(name)
-        return now
-      },
-      { replace: true },
-    )
+    change((now) => {
+      if (id) now.set(name, id)
+      else now.delete(name)
+    })
 
   return {
     branches: fixedBranchId ? [] : branches,

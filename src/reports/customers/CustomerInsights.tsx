@@ -1,8 +1,8 @@
 import { count, money } from '@/shared/officeText'
 import { Figure, FigureRow } from '@/ui/Figure'
 import type { ReportPlace } from '../center/catalogue'
+import { quotient } from '../report/columns'
 import { ReportScreen } from '../report/ReportScreen'
-import { quotient } from '../sales/columns'
 import { CUSTOMER_INSIGHTS, type TopCustomer } from './customerInsights'
 
 export default function CustomerInsights({ customerId, branchId }: ReportPlace) {

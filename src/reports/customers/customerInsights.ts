@@ -1,6 +1,6 @@
 import { day } from '@/shared/officeText'
+import { amount, number, perUnit } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount, number, perUnit } from '../sales/columns'
 
 export interface TopCustomer {
   id: string

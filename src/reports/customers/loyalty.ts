@@ -1,5 +1,5 @@
+import { amount, number, perUnit } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount, number, perUnit } from '../sales/columns'
 
 interface TierMembers {
   tier: string

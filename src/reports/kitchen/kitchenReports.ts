@@ -1,5 +1,5 @@
+import { number, quotient, sumOf } from '../report/columns'
 import type { Report } from '../report/report'
-import { number, quotient, sumOf } from '../sales/columns'
 
 /** How long a station takes, from order to ready. */
 interface PrepTimes {

@@ -3,8 +3,8 @@ import { money } from '@/shared/officeText'
 import { FactRow } from '@/ui/Facts'
 import { Figure, FigureRow } from '@/ui/Figure'
 import type { ReportPlace } from '../center/catalogue'
+import { quotient, sumOf } from '../report/columns'
 import { ReportScreen } from '../report/ReportScreen'
-import { quotient, sumOf } from './columns'
 import { MONTHLY_OVERVIEW, type OverviewDay } from './monthlyOverview'
 
 export default function MonthlyOverview({ customerId, branchId }: ReportPlace) {

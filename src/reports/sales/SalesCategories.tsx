@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { counted } from '@/shared/counted'
-import { figure, money } from '@/shared/officeText'
+import { figure, money, percent } from '@/shared/officeText'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { LoadError } from '@/ui/LoadError'
 import { Skeleton } from '@/ui/Skeleton'
@@ -11,7 +11,6 @@ import { askReport } from '../report/askReport'
 import { ReportScreen } from '../report/ReportScreen'
 import { readReport } from '../report/readReport'
 import type { ReportScope } from '../report/report'
-import { percent } from './columns'
 import { PRODUCT_PERFORMANCE, SALES_CATEGORIES, type SoldCategory } from './goodsSold'
 
 export default function SalesCategories({ customerId, branchId }: ReportPlace) {

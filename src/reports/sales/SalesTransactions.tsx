@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { callServerFunction } from '@/core/serverFunctions'
 import { counted } from '@/shared/counted'
-import { dateTime, day, money } from '@/shared/officeText'
+import { day, money, percent } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
@@ -12,10 +12,11 @@ import { useSave } from '@/ui/record/useSave'
 import type { ReportPlace } from '../center/catalogue'
 import { ReportChart } from '../output/ReportChart'
 import { ReportView } from '../output/ReportView'
-import { percent, quotient } from './columns'
+import { quotient } from '../report/columns'
 import { SaleListFrame } from './SaleListFrame'
 import { SaleSlip } from './SaleSlip'
 import { SellerChoice } from './SellerChoice'
+import { CUSTOMER_AND_NOTES, DATE } from './saleColumns'
 import {
   discountOf,
   type ListedSale,
@@ -68,13 +69,7 @@ const COLUMNS: DataColumn<ListedSale>[] = [
       )
     },
   },
-  {
-    key: 'created_at',
-    header: 'Date',
-    width: 176,
-    hideOnPhone: true,
-    cell: (sale) => dateTime(sale.created_at),
-  },
+  DATE,
   {
     key: 'branch',
     header: 'Branch',
@@ -137,22 +132,7 @@ const COLUMNS: DataColumn<ListedSale>[] = [
     (sale) => tendersOf(sale).other,
     'EFT, voucher, account or other tender portion of this sale.',
   ),
-  {
-    key: 'customer_name',
-    header: 'Customer',
-    searchable: true,
-    sortable: false,
-    hideOnPhone: 'entirely',
-    cell: ({ customer_name }) => customer_name || '—',
-  },
-  {
-    key: 'notes',
-    header: 'Notes',
-    searchable: true,
-    sortable: false,
-    hideOnPhone: 'entirely',
-    cell: ({ notes }) => notes || '—',
-  },
+  ...CUSTOMER_AND_NOTES,
 ]
 
 const OF_BRANCH = COLUMNS.filter(({ key }) => key !== 'branch')

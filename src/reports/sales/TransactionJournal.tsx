@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { counted } from '@/shared/counted'
-import { dateTime, money } from '@/shared/officeText'
+import { money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Badge } from '@/ui/Badge'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
@@ -10,6 +10,7 @@ import type { ReportPlace } from '../center/catalogue'
 import { SaleListFrame } from './SaleListFrame'
 import { SaleSlip } from './SaleSlip'
 import { SellerChoice } from './SellerChoice'
+import { CUSTOMER_AND_NOTES, DATE } from './saleColumns'
 import {
   descriptionOf,
   discountOf,
@@ -44,13 +45,7 @@ const COLUMNS: DataColumn<ListedSale>[] = [
     sortable: false,
     cell: referenceOf,
   },
-  {
-    key: 'created_at',
-    header: 'Date',
-    width: 176,
-    hideOnPhone: true,
-    cell: (sale) => dateTime(sale.created_at),
-  },
+  DATE,
   {
     key: 'kind',
     header: 'Type',
@@ -93,22 +88,7 @@ const COLUMNS: DataColumn<ListedSale>[] = [
   },
   { ...amounts, key: 'tax_amount', header: 'VAT', sortable: false, cell: (sale) => orDash(sale.tax_amount) },
   { ...amounts, key: 'tip_amount', header: 'Tip', sortable: false, cell: (sale) => orDash(sale.tip_amount) },
-  {
-    key: 'customer_name',
-    header: 'Customer',
-    searchable: true,
-    sortable: false,
-    hideOnPhone: 'entirely',
-    cell: ({ customer_name }) => customer_name || '—',
-  },
-  {
-    key: 'notes',
-    header: 'Notes',
-    searchable: true,
-    sortable: false,
-    hideOnPhone: 'entirely',
-    cell: ({ notes }) => notes || '—',
-  },
+  ...CUSTOMER_AND_NOTES,
 ]
 
 /** Sales, and what was given back, as the documents that customers have of them. */

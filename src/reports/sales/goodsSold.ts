@@ -1,5 +1,5 @@
+import { amount, number, perUnit, share, withShares } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount, number, perUnit, share, withShares } from './columns'
 
 interface Sold {
   orders: number

@@ -1,6 +1,6 @@
 import { day } from '@/shared/officeText'
+import { amount, quotient, sumOf } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount, quotient, sumOf } from './columns'
 
 interface EarnedDay {
   day: string

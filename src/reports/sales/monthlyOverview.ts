@@ -1,6 +1,6 @@
 import { day } from '@/shared/officeText'
+import { amount, number } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount, number } from './columns'
 
 /** A day: what it turned over, how that was paid, and what was taken off it. */
 export interface OverviewDay {

@@ -1,5 +1,5 @@
+import { amount, number, share, withShares } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount, number, share, withShares } from './columns'
 
 /** A tender, and what came in by it. */
 export interface TenderShare {

@@ -1,5 +1,5 @@
+import { amount, number } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount, number } from './columns'
 
 /** Discounts, voids or refunds for which the same reason was given. */
 export interface Reduction {

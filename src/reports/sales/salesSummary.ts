@@ -1,6 +1,6 @@
 import { day } from '@/shared/officeText'
+import { amount, number } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount, number } from './columns'
 
 /** The sums of a day's receipts of one type that were paid in one way. */
 export interface SaleSums {

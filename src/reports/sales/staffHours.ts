@@ -1,5 +1,5 @@
+import { amount, number, perUnit, quotient, sumOf } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount, number, perUnit, quotient, sumOf } from './columns'
 
 /** A person, what he has sold and how long he was at work. */
 export interface StaffHours {

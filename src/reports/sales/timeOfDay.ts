@@ -1,5 +1,5 @@
+import { amount, number } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount, number } from './columns'
 
 const DAYS = [
   { key: 'mon', label: 'Mon' },

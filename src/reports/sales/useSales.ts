@@ -1,12 +1,12 @@
 import { hashKey, useQuery } from '@tanstack/react-query'
-import { useSearchParams } from 'react-router'
 import { useNarrowing } from '@/ui/dataTable/tableView'
+import { useAddress } from '@/ui/useAddress'
 import type { PeriodPresetKey } from '../output/periodPresets'
 import { askReport } from '../report/askReport'
+import { sumOf } from '../report/columns'
 import { readReport } from '../report/readReport'
 import type { ReportReply, ReportScope } from '../report/report'
 import { useReportPeriod } from '../report/useReportPeriod'
-import { sumOf } from './columns'
 import { SALES_SUMMARY, type SaleSums } from './salesSummary'
 
 interface Named {
@@ -35,7 +35,7 @@ export function useSales(place: Place, initial: PeriodPresetKey, table: string) 
   const list = useListScope(place, initial)
   const { scope } = list
   const { search, valuesOf } = useNarrowing(table)
-  const [params, setParams] = useSearchParams()
+  const [params, change] = useAddress()
   const person = readId(params.get('person'))
   const sellers = useQuery({
     queryKey: ['reports', 'sellers', scope],
@@ -67,14 +67,10 @@ export function useSales(place: Place, initial: PeriodPresetKey, table: string) 
     ...list,
     person,
     choosePerson: (id: string) =>
-      setParams(
-        (now) => {
-          if (id) now.set('person', id)
-          else now.delete('person')
-          return now
-        },
-        { replace: true, preventScrollReset: true },
-      ),
+      change((now) => {
+        if (id) now.set('person', id)
+        else now.delete('person')
+      }),
     sellers: sellers.data ?? [],
     error: list.error ?? summary.error,
     retry: () => Promise.all([list.retry(), summary.refetch()]),

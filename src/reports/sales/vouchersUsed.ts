@@ -1,6 +1,6 @@
 import { dateTime } from '@/shared/officeText'
+import { amount } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount } from './columns'
 
 export interface Redemption {
   id: string

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { backendClient } from '@/core/backendClient'
+import { branchesOf } from '@/core/companyBranches'
 import { Checkbox } from '@/ui/Checkbox'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
@@ -37,19 +37,6 @@ const MONTH_DAYS = Array.from({ length: 28 }, (_, day) => ({
   label: String(day + 1),
 }))
 
-const branchesOf = (tenantId: string) => ({
-  queryKey: ['branches', 'of-schedules', tenantId],
-  async queryFn() {
-    const { data } = await backendClient
-      .from('branches')
-      .select('id, name')
-      .eq('customer_id', tenantId)
-      .order('name')
-      .throwOnError()
-    return data
-  },
-})
-
 /** An hour outside the list stays what it is until another one is chosen. */
 const hoursWith = (time: string) =>
   HOURS.some(({ value }) => value === time) ? HOURS : [{ value: time, label: time }, ...HOURS]
@@ -62,7 +49,7 @@ export function ScheduleForm({ place, schedule }: { place: SchedulePlace; schedu
     schema: scheduleSchema,
     record: {
       id: schedule?.id,
-      report_key: schedule?.report_key ?? SCHEDULED_REPORTS[0]?.key,
+      report_key: schedule?.report_key ?? SCHEDULED_REPORTS[0]!.key,
       branch_id: schedule ? (schedule.branch_id ?? '') : (branchId ?? ''),
       ...parseScheduleCron(schedule?.schedule_cron ?? '0 7 * * *'),
       timezone: schedule?.timezone ?? 'Africa/Johannesburg',

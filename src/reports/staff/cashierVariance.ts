@@ -1,6 +1,6 @@
 import { day } from '@/shared/officeText'
+import { amount } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount } from '../sales/columns'
 
 /** A drawer from its float to its count. While it is open it has no count yet. */
 interface CashierShift {

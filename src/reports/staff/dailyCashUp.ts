@@ -1,7 +1,7 @@
 import { createElement } from 'react'
 import { day, money } from '@/shared/officeText'
+import { amount } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount } from '../sales/columns'
 
 /** Cut short, "Expected Cash" and "Expected Card" would read alike. */
 const WHOLE_LABEL = { width: 175 }

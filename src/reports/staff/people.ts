@@ -1,6 +1,6 @@
 import { day } from '@/shared/officeText'
+import { amount, number, perUnit, quotient, sumOf } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount, number, perUnit, quotient, sumOf } from '../sales/columns'
 
 /** How often and how long somebody was at work. */
 interface Attendance {

@@ -1,12 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
 import { Store } from 'lucide-react'
-import { useSearchParams } from 'react-router'
 import { count, dateTime, day } from '@/shared/officeText'
 import { addDays, sastDateString } from '@/shared/tradingDay'
 import { EmptyState } from '@/ui/EmptyState'
 import { FactRow } from '@/ui/Facts'
 import { LoadError } from '@/ui/LoadError'
 import { Select } from '@/ui/Select'
+import { useAddress } from '@/ui/useAddress'
 import type { ReportPlace } from '../center/catalogue'
 import { ReportLoading } from '../output/ReportLoading'
 import { askReport } from '../report/askReport'
@@ -47,19 +47,12 @@ interface MovementsProps {
 }
 
 function Movements({ customerId, branchId, lastCount }: MovementsProps) {
-  const [params, setParams] = useSearchParams()
+  const [params, change] = useAddress()
   const asked = params.get('since') ?? SINCE_COUNT
   const days = DAYS.includes(asked) ? asked : lastCount ? null : USUAL_DAYS
   const from = addDays(sastDateString(), 1 - Number(days))
 
-  const choose = (since: string) =>
-    setParams(
-      (now) => {
-        now.set('since', since)
-        return now
-      },
-      { replace: true },
-    )
+  const choose = (since: string) => change((now) => now.set('since', since))
   const isSinceCount = lastCount && !days
   const since = isSinceCount
     ? `since stock take ${lastCount.number ?? ''} • ${dateTime(lastCount.at)}`

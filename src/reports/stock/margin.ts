@@ -1,5 +1,6 @@
+import { percent } from '@/shared/officeText'
+import { amount, number, quotient, withWidths } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount, number, percent, quotient, withWidths } from '../sales/columns'
 
 export interface EarningProduct {
   id: string

@@ -1,6 +1,6 @@
 import { day } from '@/shared/officeText'
+import { amount, number, withWidths } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount, number, withWidths } from '../sales/columns'
 
 export interface ReceivedLine {
   id: string

@@ -1,6 +1,6 @@
 import { figure } from '@/shared/officeText'
+import { withWidths } from '../report/columns'
 import type { Report } from '../report/report'
-import { withWidths } from '../sales/columns'
 
 export interface MovedProduct {
   id: string

@@ -1,5 +1,5 @@
+import { amount, number } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount, number } from '../sales/columns'
 
 interface CountedProduct {
   id: string

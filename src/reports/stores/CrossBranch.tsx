@@ -1,10 +1,10 @@
-import { count, money } from '@/shared/officeText'
+import { count, money, percent } from '@/shared/officeText'
 import { Figure, FigureRow } from '@/ui/Figure'
 import { State } from '@/ui/State'
 import type { ReportPlace } from '../center/catalogue'
+import { sumOf } from '../report/columns'
 import { ReportScreen } from '../report/ReportScreen'
 import type { Report } from '../report/report'
-import { percent, sumOf } from '../sales/columns'
 import { type BranchFigures, CROSS_BRANCH, discountShare, refundShare } from './branchFigures'
 
 /** In percent. Above them somebody has to look at a branch. */

@@ -1,7 +1,7 @@
-import { change, figure } from '@/shared/officeText'
+import { change, figure, percent } from '@/shared/officeText'
 import type { ReportColumn } from '../output/reportTable'
+import { amount, number, perUnit, quotient, sumOf } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount, number, percent, perUnit, quotient, sumOf } from '../sales/columns'
 
 /** What a branch has sold. */
 export interface BranchFigures {

@@ -1,5 +1,4 @@
-import { count, money } from '@/shared/officeText'
-import { percent } from '../sales/columns'
+import { count, money, percent } from '@/shared/officeText'
 import { type BranchFigures, type BranchToDate, basketValue, profitShare } from './branchFigures'
 
 export interface RankedBranch extends BranchFigures {

@@ -1,6 +1,6 @@
-import { day } from '@/shared/officeText'
+import { day, percent } from '@/shared/officeText'
+import { amount, quotient, sumOf } from '../report/columns'
 import type { Report } from '../report/report'
-import { amount, percent, quotient, sumOf } from '../sales/columns'
 
 interface RoyaltyRun {
   id: string

@@ -10,5 +10,5 @@ export default officePage({
   right: 'manage_finance',
   words: 'refund return reverse invoice',
   props: ({ tab }) => ({ module: tab }),
-  load: () => import('@/finance/accounts/FinanceModulePage'),
+  load: () => import('@/finance/FinanceModulePage'),
 })

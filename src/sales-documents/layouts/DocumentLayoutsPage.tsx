@@ -1,8 +1,7 @@
-import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useSearchParams } from 'react-router'
-import { mayAdminister, readRights, worksAt } from '@/backoffice/permissions/rightsWatch'
+import { mayAdminister, worksAt } from '@/backoffice/permissions/rightsWatch'
 import { isManagerRole } from '@/backoffice/permissions/useMayManage'
+import { useOwnRights } from '@/backoffice/permissions/useOwnRights'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { saveRow } from '@/core/writes'
@@ -15,12 +14,12 @@ import { type BoundField, FormField, FormSwitch } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { RecordPage } from '@/ui/record/OpenedRecord'
 import { RecordForm } from '@/ui/record/RecordForm'
-import { LEADS_AWAY } from '@/ui/record/useLeaveGuard'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { FormSection } from '@/ui/Section'
 import { Select } from '@/ui/Select'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { Textarea } from '@/ui/Textarea'
+import { LEADS_AWAY, useAddress } from '@/ui/useAddress'
 import { PARTY_IDENTIFIER_TYPES, type PartyIdentifierType } from '../paper/identifierTypes'
 import { AddBankAccount } from './AddBankAccount'
 import {
@@ -37,7 +36,7 @@ const TITLE = 'Document Layouts'
 
 export default function DocumentLayoutsPage() {
   const { tenantId } = usePortalContext().context
-  const [params] = useSearchParams()
+  const [params] = useAddress()
   const chosen = params.get('sub')
   const type = isLayoutType(chosen) ? chosen : 'tax_invoice'
   if (!tenantId) return <EmptyState title="Select a tenant to configure document layouts." />
@@ -61,13 +60,9 @@ function LayoutForm({
   books,
   accounts,
 }: LayoutPage & { tenantId: string; type: LayoutType }) {
-  const { userRole, user } = useAuth()
+  const { userRole } = useAuth()
   const mayChange = isManagerRole(userRole)
-  const { data: rights } = useQuery({
-    queryKey: ['own-rights', user?.id],
-    queryFn: () => readRights(user!.id),
-    enabled: user !== null,
-  })
+  const { data: rights } = useOwnRights()
   // Clients pay into them: not even a manager of one branch opens them.
   const mayAddAccount =
     rights &&
@@ -200,16 +195,8 @@ function LayoutForm({
 }
 
 function LayoutTabs({ type }: { type: LayoutType }) {
-  const [, setParams] = useSearchParams()
-  /** Back leaves the page, and doesn't lead through all that was looked at. */
-  const go = (next: string) =>
-    setParams(
-      (now) => {
-        now.set('sub', next)
-        return now
-      },
-      { replace: true, state: LEADS_AWAY },
-    )
+  const [, change] = useAddress()
+  const go = (next: string) => change((now) => now.set('sub', next), LEADS_AWAY)
   return (
     <div className="grid gap-4 pt-4">
       <Alert variant="warning">

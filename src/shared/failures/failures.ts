@@ -1,3 +1,4 @@
+import { capitalised } from '../capitals'
 import { asRecord, type Cause, causeOf, explain, messageOf } from './causes'
 import { type FailureWords, FRIENDLY_ERROR_CODES } from './numberedErrors'
 
@@ -35,7 +36,7 @@ function numberOf(error: unknown, text: string): string | undefined {
 /** Behind "permission denied: " and marks such as "DUPLICATE_SKU: " stands what was written for people. */
 function ownWords(text: string): string {
   const words = text.replace(/^(permission denied|[A-Z]+(_[A-Z]+)+): /, '')
-  return words.charAt(0).toUpperCase() + words.slice(1)
+  return capitalised(words)
 }
 
 /** The two lines of a message. */

@@ -10,6 +10,7 @@ import {
   Wifi,
 } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { capitalised } from '@/shared/capitals'
 import { cn } from '@/ui/cn'
 import type { TerminalActivityEntry } from './activityLog'
 
@@ -73,8 +74,6 @@ const ICONS: Record<string, LucideIcon> = {
   auth: KeyRound,
   ui: MousePointerClick,
 }
-
-export const capitalised = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)
 
 export function ActivityCategory({ category }: Pick<TerminalActivityEntry, 'category'>) {
   const Icon = ICONS[category] ?? FileText

@@ -1,5 +1,6 @@
 import { Copy, Trash2, Upload } from 'lucide-react'
 import { useState, useSyncExternalStore } from 'react'
+import { capitalised } from '@/shared/capitals'
 import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
@@ -21,7 +22,7 @@ import {
   readTerminalActivityLog,
   subscribeTerminalActivityLog,
 } from '../activityLog/activityLog'
-import { ActivityCategory, capitalised, LogFilters, LogLines, matching } from '../activityLog/LogLines'
+import { ActivityCategory, LogFilters, LogLines, matching } from '../activityLog/LogLines'
 import { copyLog } from '../activityLog/logActions'
 import { uploadActivityLog } from './uploadActivityLog'
 

@@ -2,10 +2,11 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, renderHook, waitFor } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { expect, it } from 'vitest'
+import { useAddress } from '../useAddress'
 import type { DataColumn } from './columns'
 import type { DataFilter } from './filters'
 import { useServedRows, type WantedPage } from './servedRows'
-import { useAddress, useTableView } from './tableView'
+import { useTableView } from './tableView'
 
 type Entry = { id: string; day: string }
 const COLUMNS: DataColumn<Entry>[] = [{ key: 'day', header: 'Day' }]

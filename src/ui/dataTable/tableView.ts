@@ -1,28 +1,11 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
-import { useLocation, useSearchParams } from 'react-router'
+import { useSearchParams } from 'react-router'
 import type { SortDirection } from '@/ui/sortRows'
 
 export type Sort = { key: string; direction: SortDirection }
 
 /** Where a table keeps what it is narrowed to. */
 type Store = [URLSearchParams, (change: (params: URLSearchParams) => void) => void]
-
-/** In the address: a reload, a link and the browser's Back bring the same list. Back itself leaves the list. */
-export function useAddress(): Store {
-  const [params, setParams] = useSearchParams()
-  const { state } = useLocation()
-  return [
-    params,
-    (change) =>
-      setParams(
-        (now) => {
-          change(now)
-          return now
-        },
-        { replace: true, preventScrollReset: true, state },
-      ),
-  ]
-}
 
 /** For as long as the table is there, as in a dialog. */
 export function useMemory(): Store {

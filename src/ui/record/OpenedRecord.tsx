@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Fragment, type ReactNode, useMemo, useRef } from 'react'
+import { capitalised } from '@/shared/capitals'
 import { DialogBody, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
@@ -77,7 +78,7 @@ export function RecordPage<Row>({ back, id: onlyId, ...props }: OpenedRecordProp
 function Opened<Row>({
   id,
   name,
-  title = name.charAt(0).toUpperCase() + name.slice(1),
+  title = capitalised(name),
   queryKey,
   read,
   children,

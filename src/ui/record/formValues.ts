@@ -20,10 +20,16 @@ type Read<Value> = Value extends readonly (infer Line extends { id: string })[]
   ? { [Name in keyof Line]: Name extends 'id' ? string : Line[Name] | null }[]
   : Typed<Value>
 
-/** A row as it was read, which may hold more columns than the form has fields. */
-export type ReadRecord<Schema extends RecordSchema> = {
-  [Name in keyof z.input<Schema>]?: Read<z.input<Schema>[Name]> | null
-} & { id?: string | null }
+type Columns<Schema extends RecordSchema> = {
+  [Name in keyof z.input<Schema>]: Read<z.input<Schema>[Name]> | null
+}
+
+/**
+ * A row as it was read, which may hold more columns than the form has fields but none fewer: an unread one would look
+ * empty. A new record has what it begins with, and no id.
+ */
+export type ReadRecord<Schema extends RecordSchema> =
+  (Columns<Schema> & { id?: string | null }) | (Partial<Columns<Schema>> & { id?: null })
 
 type Field = { _zod: { def: unknown } }
 type Shape = Record<string, Field>

@@ -17,7 +17,7 @@ import { RecordForm } from './RecordForm'
 import { useOpenRecord } from './useOpenRecord'
 import { type RecordChange, useRecordForm } from './useRecordForm'
 
-type Product = { id: string; name: string; sku: string; note: string | null; price: number | null }
+type Product = { id: string; name: string; sku: string; note: string | null; price: number | null; lines: [] }
 
 const schema = z.object({
   name: z.string().check(z.minLength(1, 'Enter a name')),
@@ -27,7 +27,7 @@ const schema = z.object({
   lines: z.array(z.object({ id: z.string(), what: z.string(), count: z.number('How many?') })),
 })
 
-const RUSKS: Product = { id: 'p1', name: 'Rusks', sku: 'BAK-1', note: null, price: 20 }
+const RUSKS: Product = { id: 'p1', name: 'Rusks', sku: 'BAK-1', note: null, price: 20, lines: [] }
 let stored: Product
 const save = vi.fn<(change: RecordChange) => Promise<unknown>>()
 

@@ -1,6 +1,7 @@
 import { type RefObject, useCallback, useEffect, useEffectEvent, useRef } from 'react'
 import { useBlocker } from 'react-router'
 import { confirm } from '@/ui/confirm'
+import { LEADS_AWAY } from '@/ui/useAddress'
 
 export const askToDiscard = () =>
   confirm({
@@ -15,9 +16,6 @@ export const askToDiscard = () =>
 export type CloseGuard = RefObject<(() => Promise<boolean>) | null>
 
 export const mayClose = (guard: CloseGuard) => guard.current?.() ?? true
-
-/** The state of an address that replaces the last one and yet leads away from what is open, such as the next tab. */
-export const LEADS_AWAY = { leadsAway: true }
 
 /**
  * Asks before typed work is thrown away by a link, the menu, Back or a reload. Dialogs ask by themselves before they

@@ -59,8 +59,8 @@ language sql stable set search_path = public as $$
   from cash_register_sessions as shift left join profiles on profiles.id = user_id
   where shift.branch_id = any ((_scope).branch_ids)
     -- A bar's shift may belong to the day before, and one that was opened late to a day of the week before.
-    and opened_at >= (_scope).first_day::timestamp at time zone interval '2 hours'
-    and opened_at < ((_scope).last_day + 8)::timestamp at time zone interval '2 hours'
+    and opened_at >= internal.start_of((_scope).first_day)
+    and opened_at < internal.start_of((_scope).last_day + 8)
     and internal.day_of_shift(shift) between (_scope).first_day and (_scope).last_day
 $$;
 
@@ -77,8 +77,7 @@ language sql stable set search_path = public as $$
       internal.day_of(min(clock_in)) as first_day, internal.day_of(max(coalesce(clock_out, clock_in))) as last_day
     from staff_attendance as shift
     where branch_id = any ((_scope).branch_ids)
-      and clock_in >= (_scope).first_day::timestamp at time zone interval '2 hours'
-      and clock_in < ((_scope).last_day + 1)::timestamp at time zone interval '2 hours'
+      and internal.is_within(clock_in, (_scope).first_day, (_scope).last_day)
     group by 1) as worked
   left join profiles on profiles.id = user_id
 $$;
@@ -117,8 +116,7 @@ language sql stable set search_path = public as $$
     from manager_overrides
     where customer_id = (_scope).customer_id
       and (branch_id = any ((_scope).branch_ids) or branch_id is null and internal.is_of_all_branches(_scope))
-      and created_at >= (_scope).first_day::timestamp at time zone interval '2 hours'
-      and created_at < ((_scope).last_day + 1)::timestamp at time zone interval '2 hours'
+      and internal.is_within(created_at, (_scope).first_day, (_scope).last_day)
     group by 1) as sums
 $$;
 
@@ -136,8 +134,7 @@ language sql stable set search_path = public as $$
       or entry.branch_id is null and internal.is_of_all_branches(_scope))
     and (not starts_with(action_type, 'finance.')
       or (new_data ->> 'book_id')::uuid = any (access.books('manager', '{manage_finance}')))
-    and entry.created_at >= (_scope).first_day::timestamp at time zone interval '2 hours'
-    and entry.created_at < ((_scope).last_day + 1)::timestamp at time zone interval '2 hours'
+    and internal.is_within(entry.created_at, (_scope).first_day, (_scope).last_day)
 $$;
 
 -- Which terminals sell by the newest prices, and up to which moment the others know them: a count is never smaller than the
@@ -163,8 +160,7 @@ language sql stable set search_path = public as $$
     -- The index begins with the station.
     and (kitchen_station_id is null
       or kitchen_station_id = any (array(select id from kitchen_stations where branch_id = any ((_scope).branch_ids))))
-    and item.created_at >= (_scope).first_day::timestamp at time zone interval '2 hours'
-    and item.created_at < ((_scope).last_day + 1)::timestamp at time zone interval '2 hours'
+    and internal.is_within(item.created_at, (_scope).first_day, (_scope).last_day)
 $$;
 
 create function internal.report_kds_prep_times(_scope internal.report_scope) returns jsonb

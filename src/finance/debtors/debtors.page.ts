@@ -10,5 +10,5 @@ export default officePage({
   right: 'manage_finance',
   words: 'accounts receivable owed statement age analysis',
   props: ({ tab }) => ({ module: tab }),
-  load: () => import('@/finance/accounts/FinanceModulePage'),
+  load: () => import('@/finance/FinanceModulePage'),
 })

@@ -1,4 +1,4 @@
-import { useOpenEntry } from '../ledger/ledgerLinks'
+import { useOpenEntry } from './ledgerLinks'
 
 /** Opens a journal entry over the list in which it stands. */
 export function EntryLink({ id, children }: { id: string; children: string }) {

@@ -4,7 +4,7 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { CreditorsPanel } from '@/finance/creditors/CreditorsPanel'
 import { CreditNotesPanel } from '@/finance/debtors/CreditNotesPanel'
 import { DebtorsPanel } from '@/finance/debtors/DebtorsPanel'
-import type { Book, InvoiceFilter } from '@/finance/debtors/debtors'
+import type { InvoiceFilter } from '@/finance/debtors/debtors'
 import { InvoiceList } from '@/finance/debtors/InvoiceList'
 import { BookSelect } from '@/finance/ledger/BookSelect'
 import { bookFor, booksOf, keptBooksOf } from '@/finance/ledger/books'
@@ -14,20 +14,21 @@ import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Skeleton } from '@/ui/Skeleton'
+import type { BookProps } from './ledger/books'
 
-const InvoicesPanel = (book: Book) => <DebtorsPanel {...book} firstTab="invoices" />
+const InvoicesPanel = (book: BookProps) => <DebtorsPanel {...book} firstTab="invoices" />
 
 /** A store's own, without what the clients of the company owe. */
-function StoreInvoices(book: Book) {
+function StoreInvoices(book: BookProps) {
   const [filter, setFilter] = useState<InvoiceFilter>({})
   return <InvoiceList {...book} filter={filter} onFilterChange={setFilter} />
 }
 
 interface FinanceModule {
   title: string
-  Panel: ComponentType<Book>
+  Panel: ComponentType<BookProps>
   /** For managers of a store, whose book is kept by others. Without it there is nothing for them. */
-  ForStore?: ComponentType<Book>
+  ForStore?: ComponentType<BookProps>
 }
 
 const MODULES: Record<string, FinanceModule> = {

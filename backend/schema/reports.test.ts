@@ -8,7 +8,8 @@ import {
   startTestBackend,
   type Tenant,
 } from '../testing'
-import { playFriday } from './turnover/friday'
+import { openBook } from './openSchema'
+import { playFriday } from './reports/friday'
 
 let backend: Backend
 let tenant: Tenant
@@ -17,15 +18,7 @@ let day: string
 beforeAll(async () => {
   backend = await startTestBackend()
   tenant = await newTenant(backend)
-  const { rows } = await backend.context.db.query<{ id: string }>(
-    `insert into accounting_books (customer_id, name) values ($1, 'Books') returning id`,
-    [tenant.id],
-  )
-  await backend.context.db.query('select seed_default_coa($1)', [rows[0]!.id])
-  await backend.context.db.query('update branches set book_id = $1 where id = $2', [
-    rows[0]!.id,
-    tenant.branchId,
-  ])
+  await openBook(backend.context.db, tenant.id, tenant.branchId)
   ;({ day } = await playFriday(backend.context.db, tenant))
 })
 afterAll(() => backend.close())

@@ -8,6 +8,6 @@ export default officePage({
   portals: ['branch', 'customer'],
   words: 'accounts payable suppliers owing statement',
   right: 'manage_finance',
-  load: () => import('./FinanceModulePage'),
+  load: () => import('@/finance/FinanceModulePage'),
   props: ({ tab }) => ({ module: tab }),
 })

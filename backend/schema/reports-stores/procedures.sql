@@ -121,8 +121,7 @@ language sql stable set search_path = public as $$
       coalesce(-sum(points_change) filter (where points_change < 0), 0) as points_out
     from loyalty_transactions as moved join patrons on patrons.id = patron_id
     where customer_id = (_scope).customer_id
-      and moved.created_at >= (_scope).first_day::timestamp at time zone interval '2 hours'
-      and moved.created_at < ((_scope).last_day + 1)::timestamp at time zone interval '2 hours'
+      and internal.is_within(moved.created_at, (_scope).first_day, (_scope).last_day)
     group by 1) as activity
 $$;
 

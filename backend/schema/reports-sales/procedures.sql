@@ -151,8 +151,7 @@ language sql stable set search_path = public as $$
     select user_id as id, sum(internal.hours_worked(shift)) as hours
     from staff_attendance as shift
     where branch_id = any ((_scope).branch_ids)
-      and clock_in >= (_scope).first_day::timestamp at time zone interval '2 hours'
-      and clock_in < ((_scope).last_day + 1)::timestamp at time zone interval '2 hours'
+      and internal.is_within(clock_in, (_scope).first_day, (_scope).last_day)
     group by 1
   )
   select jsonb_agg(jsonb_build_object(
@@ -191,8 +190,7 @@ language sql stable set search_path = public as $$
   left join refund_vouchers on refund_vouchers.id = refund_voucher_id
   left join patrons on patrons.id = patron_id
   where redeemed.branch_id = any ((_scope).branch_ids)
-    and redeemed.redeemed_at >= (_scope).first_day::timestamp at time zone interval '2 hours'
-    and redeemed.redeemed_at < ((_scope).last_day + 1)::timestamp at time zone interval '2 hours'
+    and internal.is_within(redeemed.redeemed_at, (_scope).first_day, (_scope).last_day)
 $$;
 
 -- At the cost at which the goods went.
@@ -209,8 +207,7 @@ language sql stable set search_path = public as $$
     select unit_cost from stock_movements
     where reference_type = 'stock_adjustment' and reference_id = wasted.id limit 1) as moved on true
   where wasted.branch_id = any ((_scope).branch_ids)
-    and wasted.created_at >= (_scope).first_day::timestamp at time zone interval '2 hours'
-    and wasted.created_at < ((_scope).last_day + 1)::timestamp at time zone interval '2 hours'
+    and internal.is_within(wasted.created_at, (_scope).first_day, (_scope).last_day)
 $$;
 
 -- Which branches a list covers that is read row by row.

@@ -1,4 +1,4 @@
-import { money } from '@/shared/officeText'
+import { money, percent } from '@/shared/officeText'
 import type { ReportColumn } from '../output/reportTable'
 
 type Figures<Row> = {
@@ -51,8 +51,6 @@ export const withShares =
     const whole = sumOf(rows, key)
     for (const row of rows) row.share = quotient(read(row, key), whole) * 100
   }
-
-export const percent = (share = 0): string => `${share.toFixed(1)}%`
 
 export const share = <Row extends { share?: number }>(tooltip: string): ReportColumn<Row> => ({
   key: 'share',

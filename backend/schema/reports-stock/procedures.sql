@@ -18,8 +18,7 @@ create function internal.deliveries(_scope internal.report_scope) returns setof 
 language sql stable as $$
   select * from public.grv_headers
   where branch_id = any ((_scope).branch_ids) and status in ('received', 'posted')
-    and received_date >= (_scope).first_day::timestamp at time zone interval '2 hours'
-    and received_date < ((_scope).last_day + 1)::timestamp at time zone interval '2 hours'
+    and internal.is_within(received_date, (_scope).first_day, (_scope).last_day)
 $$;
 
 create function internal.report_supplier_purchases(_scope internal.report_scope) returns jsonb
@@ -78,7 +77,7 @@ language sql stable set search_path = public as $$
   with since as (
     select
       count.id as count_id,
-      coalesce(posted_at, completed_at, (internal.day_of(now()) + 1 - days)::timestamp at time zone interval '2 hours') as at,
+      coalesce(posted_at, completed_at, internal.start_of(internal.day_of(now()) + 1 - days)) as at,
       (select min(counted_at) from stocktake_items where stocktake_id = count.id) as first_counted_at
     from (select coalesce(((_scope).options ->> 'days')::integer, 30) as days) as asked
     left join stocktakes as count
@@ -148,8 +147,7 @@ language sql stable set search_path = public as $$
       coalesce(sum(platform_commission) filter (where not is_cancelled), 0) as commission
     from platform_orders cross join lateral (select status in ('cancelled', 'denied') as is_cancelled) as state
     where branch_id = any ((_scope).branch_ids)
-      and created_at >= (_scope).first_day::timestamp at time zone interval '2 hours'
-      and created_at < ((_scope).last_day + 1)::timestamp at time zone interval '2 hours'
+      and internal.is_within(created_at, (_scope).first_day, (_scope).last_day)
     group by 1, 2) as ordered
 $$;
 

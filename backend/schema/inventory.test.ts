@@ -419,6 +419,12 @@ test('says of each product on the shelves whether there is enough of it', async 
     'normal',
     over[0],
   ])
+  const levels = (await value(db, 'select stock_levels(null, $1, true)', branch)) as {
+    counts: object
+    rows: { product_id: string }[]
+  }
+  expect(levels.rows.filter(({ product_id }) => ids.includes(product_id))).toHaveLength(4)
+  expect(levels.counts).toMatchObject({ low_stock: 1, overstock: 1 })
   await db.query('delete from branch_stock where product_id = any ($1)', [ids])
 })
 

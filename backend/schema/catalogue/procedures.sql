@@ -219,6 +219,19 @@ language sql stable set search_path = public as $$
 $$;
 revoke execute on function get_inventory_analytics from public, anon;
 
+-- How many products stand at each level, and each of them where the whole list is asked for. In one value: page by page the
+-- stock of every store would be added up once for each page.
+create function stock_levels(_customer_id uuid, _branch_id uuid default null, _is_whole boolean default false) returns jsonb
+language sql stable set search_path = public as $$
+  with level as materialized (select * from get_inventory_analytics_tenant(_customer_id, _branch_id))
+  select jsonb_build_object(
+    'counts', (
+      select coalesce(jsonb_object_agg(stock_status, products), '{}')
+      from (select stock_status, count(*) as products from level group by 1) as counted),
+    'rows', case when _is_whole then (select coalesce(jsonb_agg(to_jsonb(level)), '[]') from level) end)
+$$;
+revoke execute on function stock_levels from public, anon;
+
 -- A voucher for empties is owed until a till takes it. It is valid, whatever the books can take: what they can't is noted.
 create function internal.post_empties(_voucher refund_vouchers) returns void
 language plpgsql set search_path = public as $$

@@ -11,7 +11,7 @@ import { State } from '@/ui/State'
 import {
   type InventoryAnalyticsRow,
   type InventoryScope,
-  loadInventoryAnalytics,
+  loadStockLevels,
   scopeText,
 } from './inventoryAnalytics'
 
@@ -39,20 +39,21 @@ export default function InventoryAnalytics({
   const [status, setStatus] = useState('all')
   const [isOpen, setOpen] = useState(!folded)
   const { data, error, refetch } = useQuery({
-    queryKey: ['inventory-analytics', scopeText(scope)],
-    queryFn: () => loadInventoryAnalytics(scope),
+    queryKey: ['inventory-analytics', scopeText(scope), isOpen],
+    queryFn: () => loadStockLevels(scope, isOpen),
+    // The figures stay on the screen while the list is read, but no other store's.
+    placeholderData: (before, query) => (query?.queryKey[1] === scopeText(scope) ? before : undefined),
     refetchInterval: READ_AGAIN_EVERY_MS,
   })
   const isTenant = !branchId && Boolean(customerId)
   const rows = useMemo(
     () =>
-      data
+      data?.rows
         ?.filter(({ stock_status }) => status === 'all' || stock_status === status)
         .toSorted((one, other) => one.current_stock - other.current_stock),
     [data, status],
   )
   const columns = useMemo(() => columnsFor(isTenant), [isTenant])
-  const countOf = (wanted: string) => data?.filter(({ stock_status }) => stock_status === wanted).length
 
   return (
     <Section
@@ -86,7 +87,7 @@ export default function InventoryAnalytics({
             >
               <span className="block text-muted-foreground">{card.label}</span>
               <span className="block font-semibold text-xl tabular-nums">
-                {error && !data ? '—' : data ? count(countOf(card.status)) : ' '}
+                {error && !data ? '—' : data ? count(data.counts[card.status] ?? 0) : ' '}
               </span>
               <span className="block text-muted-foreground text-xs max-sm:sr-only">Click to filter</span>
             </button>

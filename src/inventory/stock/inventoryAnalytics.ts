@@ -1,5 +1,4 @@
 import { backendClient } from '@/core/backendClient'
-import { readAllPages } from '@/core/readPages'
 
 export interface InventoryScope {
   /** Counts before the company. */
@@ -23,32 +22,25 @@ export function scopeText({ branchId, customerId }: InventoryScope): string {
   return customerId ? `tenant:${customerId}` : 'none'
 }
 
-/** Of a company, the products' stock at all its branches together. */
-export async function loadInventoryAnalytics({
-  branchId,
-  customerId,
-}: InventoryScope): Promise<InventoryAnalyticsRow[]> {
-  if (!branchId && !customerId) return []
-  const rows = branchId
-    ? await readAllPages((from, to) =>
-        backendClient
-          .rpc('get_inventory_analytics', { p_branch_id: branchId })
-          .order('product_name')
-          .order('product_id')
-          .range(from, to),
-      )
-    : await readAllPages((from, to) =>
-        backendClient
-          .rpc('get_inventory_analytics_tenant', { p_customer_id: customerId! })
-          .order('product_name')
-          .order('product_id')
-          .range(from, to),
-      )
-  return rows.map((row) => ({
-    ...row,
-    current_stock: Number(row.current_stock),
-    min_quantity: Number(row.min_quantity),
-    max_quantity: Number(row.max_quantity),
-    branch_count: 'branch_count' in row ? Number(row.branch_count ?? 0) : 1,
-  }))
+export interface StockLevels {
+  /** How many products have each status; those that none has are missing. */
+  counts: Record<string, number>
+  rows: InventoryAnalyticsRow[] | null
+}
+
+/** Of a company, the products' stock at all its branches together. The rows come only where somebody looks at them. */
+export async function loadStockLevels(
+  { branchId, customerId }: InventoryScope,
+  isWhole: boolean,
+): Promise<StockLevels> {
+  if (!branchId && !customerId) return { counts: {}, rows: [] }
+  const { data } = await backendClient
+    .rpc('stock_levels', {
+      // Counts alone where no branch is given.
+      _customer_id: customerId ?? (null as never),
+      _branch_id: branchId ?? null,
+      _is_whole: isWhole,
+    })
+    .throwOnError()
+  return data as unknown as StockLevels
 }

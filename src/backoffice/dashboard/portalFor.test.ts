@@ -14,6 +14,8 @@ it.each([
   ['global_admin', { type: 'customer' }, 'admin'],
   ['branch_manager', { type: 'branch' }, 'branch'],
   ['customer_admin', platform, 'customer'],
+  ['finance_manager', company, 'customer'],
+  ['finance_manager', branch, 'branch'],
   ['franchisee_admin', { type: 'franchisee', franchiseeId: 'f1' }, 'customer'],
   // Left in the browser by somebody else: head office is not for a branch's people.
   ['branch_user', company, 'branch'],

@@ -2,7 +2,10 @@ import type { PortalScope } from '@/core/portal/portalScope'
 import { isOperatorRole } from '../navigation/navigation'
 import type { PortalKind } from '../tabs/officePage'
 
-const HEAD_OFFICE_ROLES = ['customer_admin', 'franchisee_admin']
+const HEAD_OFFICE_ROLES = [
+  ...['customer_admin', 'franchisee_admin', 'regional_manager'],
+  ...['finance_manager', 'brand_manager', 'hr_admin', 'hr_manager'],
+]
 const BRANCH_ROLES = ['branch_manager', 'branch_user']
 
 /** The back office for where somebody works, else the one for their role. Null: the role has none. */

@@ -93,7 +93,7 @@ type ListProps = { tenantId: string; onOpen: (id: string) => void }
 
 function Active({ tenantId, onOpen }: ListProps) {
   const [receiving, receive] = useState<Transfer | null>(null)
-  const { dispatch, cancel, isPending } = useTransferSteps()
+  const { dispatch, cancel, isNext, isPending } = useTransferSteps()
   const columns = useMemo(
     (): DataColumn<Transfer>[] => [
       NUMBER,
@@ -119,6 +119,7 @@ function Active({ tenantId, onOpen }: ListProps) {
           <Button
             size="sm"
             variant="outline"
+            className={isNext(transfer) ? undefined : 'hidden'}
             disabled={isPending}
             onClick={() => (transfer.status === 'draft' ? dispatch(transfer) : receive(transfer))}
           >
@@ -127,7 +128,7 @@ function Active({ tenantId, onOpen }: ListProps) {
         ),
       },
     ],
-    [dispatch, isPending],
+    [dispatch, isNext, isPending],
   )
   return (
     <>

@@ -71,7 +71,7 @@ export function TransferItems({ id, onClose }: TransferItemsProps) {
 
 function Items({ transfer, onClose }: { transfer: Transfer; onClose: () => void }) {
   const { data: lines, error, refetch } = useQuery(transferLinesQuery(transfer.id))
-  const { dispatch, isPending } = useTransferSteps()
+  const { dispatch, isNext, isPending } = useTransferSteps()
   const isDraft = transfer.status === 'draft'
   return (
     <>
@@ -104,7 +104,7 @@ function Items({ transfer, onClose }: { transfer: Transfer; onClose: () => void 
         <Button variant="outline" onClick={onClose}>
           Close
         </Button>
-        {isDraft && (
+        {isDraft && isNext(transfer) && (
           <Button
             disabled={isPending || !lines?.length}
             onClick={() => dispatch(transfer, { onSuccess: onClose })}

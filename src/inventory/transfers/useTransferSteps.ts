@@ -1,3 +1,7 @@
+import { useCallback } from 'react'
+import { worksAt } from '@/backoffice/permissions/rightsWatch'
+import { useOwnRights } from '@/backoffice/permissions/useOwnRights'
+import { usePortalContext } from '@/core/portal/PortalProvider'
 import { confirm } from '@/ui/confirm'
 import { useSave } from '@/ui/record/useSave'
 import { cancelTransfer, dispatchTransfer, type Transfer } from './transfers'
@@ -6,6 +10,16 @@ import { cancelTransfer, dispatchTransfer, type Transfer } from './transfers'
 export const MOVED_BY_TRANSFERS = ['transfer_headers', 'transfer_lines', 'branch_stock', 'stock_list']
 
 export function useTransferSteps() {
+  const { tenantId } = usePortalContext().context
+  const { data: rights } = useOwnRights()
+  /** The source sends the goods, and the destination counts what has come. */
+  const isNext = useCallback(
+    ({ status, from_branch_id, to_branch_id }: Transfer) => {
+      const branchId = status === 'draft' ? from_branch_id : to_branch_id
+      return Boolean(rights && worksAt(rights, { type: 'branch', tenantId, branchId }))
+    },
+    [rights, tenantId],
+  )
   const dispatching = useSave(({ id }: Transfer) => dispatchTransfer(id), {
     success: 'Transfer marked as in transit',
     refresh: MOVED_BY_TRANSFERS,
@@ -30,6 +44,7 @@ export function useTransferSteps() {
   return {
     dispatch: dispatching.mutate,
     cancel,
+    isNext,
     isPending: dispatching.isPending || cancelling.isPending,
   }
 }

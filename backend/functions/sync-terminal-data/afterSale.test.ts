@@ -277,6 +277,17 @@ describe('a refund', () => {
     expect([await member.owes(), await drawer()]).toEqual([0, 0])
   })
 
+  it('on a voucher is no voucher for the day end as far as it goes back to the account', async () => {
+    const member = await openMember(shop)
+    const item = saleOf(shop, [[shop.cola, 1, 100]], [['account', 100]], {
+      sale: { patron_id: member.id } as never,
+    })
+    const { saleId } = await shop.ask('sync_sale', { item })
+    await refund(shop, { originalSaleId: saleId, fullSaleRefund: true, tender: 'voucher' })
+    const { figures } = await shop.ask('read_day_end', {})
+    expect(figures.sales).toMatchObject({ total: 0, account: 0, voucher: 0 })
+  })
+
   it('takes back the share of the points, and an exchange earns on what is sold', async () => {
     await rows(
       `insert into loyalty_settings (customer_id, program_type) values ($1, 'points_per_rand')`,

@@ -364,6 +364,14 @@ declare
   _refund constant jsonb := internal.refund_details(_refund_id);
   _credits constant jsonb := _refund -> 'credits';
   _total constant numeric := -(_refund ->> 'totalAmount')::numeric;
+  _parts constant jsonb := (
+    select jsonb_agg(jsonb_build_object('id', gen_random_uuid(), 'payment_method', method, 'amount', -amount))
+    from (values
+      ('account', (_credits ->> 'account')::numeric),
+      ('wallet', (_credits ->> 'wallet')::numeric),
+      ('voucher', -_total - (_credits ->> 'account')::numeric - (_credits ->> 'wallet')::numeric)
+    ) as part(method, amount)
+    where amount > 0);
   _sale sales;
   _net numeric;
 begin
@@ -384,7 +392,11 @@ begin
       'subtotal', _net,
       'tax_amount', _total - _net,
       'total_amount', _total,
-      'payment_method', 'voucher'),
+      -- Day ends go by it: what went back to an account is no voucher.
+      'payment_method', case
+        when jsonb_array_length(_parts) > 1 then 'split'
+        else coalesce(_parts -> 0 ->> 'payment_method', 'voucher')
+      end),
     'sale_items', (
       select jsonb_agg(jsonb_build_object(
         'id', gen_random_uuid(),
@@ -395,14 +407,7 @@ begin
         'subtotal', -(line ->> 'amount')::numeric))
       from jsonb_array_elements(_refund -> 'lines') as line),
     'order_items', '[]'::jsonb,
-    'pos_payments', (
-      select jsonb_agg(jsonb_build_object('id', gen_random_uuid(), 'payment_method', method, 'amount', -amount))
-      from (values
-        ('account', (_credits ->> 'account')::numeric),
-        ('wallet', (_credits ->> 'wallet')::numeric),
-        ('voucher', -_total - (_credits ->> 'account')::numeric - (_credits ->> 'wallet')::numeric)
-      ) as part(method, amount)
-      where amount > 0),
+    'pos_payments', _parts,
     'refund_ids', jsonb_build_array(_refund_id)));
 end $$;
 

@@ -53,6 +53,8 @@ it('owes a supplier for what he delivered once, whatever came first: the money, 
       .throwOnError()
   await pay(500, 'Cash')
   expect(await balances('2100', '1010')).toEqual([-500, -500])
+  const owed = async () => (await manager.rpc('creditor_balances', { _book_id: book }).throwOnError()).data
+  expect(await owed()).toMatchObject({ suppliers: [{ name: 'Bakery', total: -500 }] })
 
   const { id: tenant_id, branchId: branch_id, people } = shop.tenant
   const grv = await insert('grv_headers', { tenant_id, branch_id, supplier_id: supplier })
@@ -84,7 +86,6 @@ it('owes a supplier for what he delivered once, whatever came first: the money, 
     { invoice_number: 'BK-77', paid: 200 },
   ])
   const { data: last } = await pay(375, 'EFT')
-  const owed = async () => (await manager.rpc('creditor_balances', { _book_id: book }).throwOnError()).data
   expect(await owed()).toMatchObject({ invoices: 2, paid: 875, suppliers: [] })
   // As a voided pay-out does.
   await query('delete from creditor_payments where id = $1', last.id)

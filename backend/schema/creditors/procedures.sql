@@ -87,13 +87,21 @@ begin
 end $$;
 revoke execute on function uninvoiced_deliveries, record_purchase_invoice from public, anon;
 
--- What each supplier of a book is owed, by the age of his invoices, and the sums of the cards. As one value: as rows, a
--- thousand suppliers would be cut off.
+-- What each supplier of a book is owed, by the age of his invoices and less what he was paid ahead, and the sums of the cards.
+-- As one value: as rows, a thousand suppliers would be cut off.
 create function creditor_balances(_book_id uuid) returns jsonb
 language sql stable set search_path = public as $$
   with open as (
     select supplier_id, total_cost - amount_paid as balance, (now() at time zone interval '2 hours')::date - invoice_date as age
     from purchase_invoices where book_id = _book_id
+    union all
+    -- Paid before the invoice was there, such as cash for the driver: it is on account 2100 too.
+    select supplier_id, sum(covered), 0
+    from (
+      select supplier_id, amount_paid as covered from purchase_invoices where book_id = _book_id
+      union all
+      select supplier_id, -amount from creditor_payments where book_id = _book_id) as money
+    group by supplier_id
   ), owed as (
     select
       supplier_id, sum(balance) as total,

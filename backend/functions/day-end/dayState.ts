@@ -161,8 +161,8 @@ export const drawerPayouts = (sql: Sql, day: Day): Promise<Row<'drawer_payouts'>
     `select payout.* from internal.drawers_to_bank($1, $2, $3) as drawer
      join cash_register_sessions as shift on shift.id = drawer.cash_session_id
      join drawer_payouts as payout on payout.terminal_id = drawer.terminal_id
-       and payout.created_at between shift.opened_at and drawer.closed_at
-     order by payout.created_at`,
+       and coalesce(made_at, payout.created_at) between shift.opened_at and drawer.closed_at
+     order by coalesce(made_at, payout.created_at)`,
     placeOfDay(day),
   )
 

@@ -23,6 +23,7 @@ const payout = z.object({
   p_banking_bag_number: text,
   p_manager_approval_id: id,
   p_client_payout_id: text,
+  p_made_at: z.iso.datetime({ offset: true }).nullish().default(null),
 })
 
 /** As the procedure `pos_register_drawer_payout`, for terminals on which nobody is signed in. */
@@ -83,5 +84,6 @@ const voidedRow = (given: z.output<typeof payout>): Row<'drawer_payouts'> => ({
   banking_destination: given.p_banking_destination,
   banking_bag_number: given.p_banking_bag_number,
   manager_approval_id: null,
+  made_at: given.p_made_at,
   created_at: new Date().toISOString(),
 })

@@ -646,7 +646,8 @@ create function pos_register_drawer_payout(
   p_banking_destination text default null,
   p_banking_bag_number text default null,
   p_manager_approval_id uuid default null,
-  p_client_payout_id text default null
+  p_client_payout_id text default null,
+  p_made_at timestamptz default null
 ) returns drawer_payouts
 language plpgsql volatile security definer set search_path = public as $$
 declare
@@ -671,7 +672,7 @@ begin
   );
   insert into drawer_payouts (
     client_payout_id, branch_id, terminal_id, trading_date, kind, amount, reason, reference, supplier_id,
-    petty_cash_account_id, expense_account_id, banking_destination, banking_bag_number, manager_approval_id
+    petty_cash_account_id, expense_account_id, banking_destination, banking_bag_number, manager_approval_id, made_at
   ) values (
     p_client_payout_id, p_branch_id,
     (select id from terminals where id = p_terminal_id and branch_id = p_branch_id),
@@ -684,7 +685,8 @@ begin
     coalesce(p_banking_destination, 'safe'), p_banking_bag_number,
     -- Named without his word he allowed nothing, and the cash is gone all the same.
     (select internal.take_approval(id, manager_id, p_branch_id, p_terminal_id, 'drawer_payout')
-     from internal.manager_approvals where id = p_manager_approval_id)
+     from internal.manager_approvals where id = p_manager_approval_id),
+    least(p_made_at, now())
   )
   on conflict (client_payout_id) do nothing
   returning * into _payout;

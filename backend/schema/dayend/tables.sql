@@ -100,6 +100,8 @@ create table drawer_payouts (
   banking_destination text default 'safe',
   banking_bag_number text,
   manager_approval_id uuid,
+  -- When the cash left, where a till has told of it later.
+  made_at timestamptz,
   created_at timestamptz not null default now()
 );
 

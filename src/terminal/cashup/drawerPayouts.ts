@@ -24,7 +24,7 @@ export interface CachedPayout
     | 'banking_bag_number'
     | 'client_payout_id'
   > {
-  /** When the cash left. The backend dates a pay-out that was made offline by its arrival. */
+  /** When the cash left. */
   created_at: string
   /** When the backend took it. */
   recorded_at?: string
@@ -76,7 +76,7 @@ export async function storePulledPayouts(rows: readonly PayoutRow[]): Promise<vo
   const keys = [...ownCopies.keys(), ...payouts.keys()]
   await offlineStorage.update<CachedPayout>(STORES.DRAWER_PAYOUTS_CACHE, keys, (current, key) => {
     const row = payouts.get(key)
-    if (row) return cachedPayout(row, madeAt.get(key) ?? current?.created_at ?? row.created_at)
+    if (row) return cachedPayout(row, madeAt.get(key) ?? current?.created_at ?? row.made_at ?? row.created_at)
     if (current) madeAt.set(ownCopies.get(key)!, current.created_at)
     return current && null
   })

@@ -96,6 +96,7 @@ export async function queueOfflinePayout(payout: PayoutToRegister): Promise<Queu
     p_banking_bag_number: payout.bankingBagNumber ?? null,
     p_manager_approval_id: payout.managerApprovalId ?? null,
     p_client_payout_id: clientPayoutId,
+    p_made_at: created_at,
   } satisfies DrawerPayout
   const item: QueuedPayout = {
     id: clientPayoutId,

@@ -282,6 +282,23 @@ it('credits an invoice up to its total and takes the goods back', async () => {
   expect(await balances('1300', '4100', '2200')).toEqual([460, 400, 60])
 })
 
+it('tells no VAT return of a store that isn’t registered, whether it sells on paper or at a till', async () => {
+  const { branchId } = shop.tenant
+  await query('update branches set is_vat_registered = false where id = $1', branchId)
+  await query(`update products set vat_type = 'zero' where id = $1`, shop.bread)
+  await act(manager, {
+    ...{ action: 'invoice', invoiceId: randomUUID(), bookId: book, branchId, clientId: client },
+    lines: [{ product_id: shop.bread, description: 'Bread', quantity: 1, unit_price_excl: 18, vat_rate: 0 }],
+  })
+  await shop.ask('sync_sale', { item: newSale(shop, { subtotal: 38, tax_amount: 0 }) })
+  expect(await balances('4100')).toEqual([56])
+  const { data } = await manager
+    .rpc('vat_return_figures', { _book_id: book, _from: '2020-01-01', _to: '2100-01-01' })
+    .single()
+    .throwOnError()
+  expect(data.field_5).toBe(0)
+})
+
 it('sells a serial unit of an order once, through its note and its invoice', async () => {
   const { id: tenant_id, branchId: branch_id } = shop.tenant
   const unit = await insert('stock_units', {

@@ -444,13 +444,15 @@ end $$;
 
 -- What a document says in the ledger: its worth without VAT by tax code, and the VAT. `_sign` is 1 for an invoice and -1 for a
 -- credit note. `_lines` are {product_id, vat_rate, vat_amount, line_total_excl}.
-create function internal.journal_of_document(_lines jsonb, _sign integer) returns jsonb
+create function internal.journal_of_document(_lines jsonb, _sign integer, _branch_id uuid) returns jsonb
 language sql stable set search_path = public as $$
   with line as (
     select
       -- Somebody may sell at 0% what has VAT at the till, to a client abroad.
       case
         when vat_rate > 0 then 'STD'
+        -- No VAT return tells of a store that isn't registered, nor of what its tills sell.
+        when internal.charges_vat(_branch_id) is false then null
         when internal.tax_code_of(vat_type) = 'EXM' then 'EXM'
         else 'ZER'
       end as code, line_total_excl, vat_amount
@@ -615,7 +617,7 @@ begin
       'branch_id', _invoice.branch_id, 'entry_date', _invoice.invoice_date,
       'description', 'Invoice ' || _invoice.invoice_number, 'reference', _invoice.invoice_number,
       'source_module', 'sales', 'source_type', 'sales_invoice', 'source_id', _invoice.id, 'created_by', _person),
-    internal.journal_of_document(_lines, 1));
+    internal.journal_of_document(_lines, 1, _invoice.branch_id));
   return _invoice.invoice_number;
 end $$;
 
@@ -808,7 +810,7 @@ begin
         'branch_id', _note.branch_id, 'entry_date', _note.credit_date,
         'description', 'Credit note ' || _note.credit_note_number, 'reference', _note.credit_note_number,
         'source_module', 'sales', 'source_type', 'credit_note', 'source_id', _note.id, 'created_by', _note.created_by),
-      internal.journal_of_document(_lines, -1))
+      internal.journal_of_document(_lines, -1, _note.branch_id))
   where id = _note.id;
   if _note.original_invoice_id is not null then perform internal.settle_invoice(_note.original_invoice_id); end if;
 

@@ -694,7 +694,11 @@ begin
   ), figures as (
     select
       id, gross, vat + case place when 1 then _sale.tax_amount - sum(vat) over () else 0 end as vat,
-      case when code <> 'STD' or rate <> 0 then code end as code,
+      case
+        when code = 'STD' then case when rate <> 0 then code end
+        -- Bread is zero-rated only where somebody charges VAT at all.
+        when _sale.tax_amount <> 0 or internal.charges_vat(_sale.branch_id) is not false then code
+      end as code,
       coalesce(cost_amount, internal.cost_of_line(_sale, id, product_id, quantity, unit_price < 0)) as cost
     from vat
   )

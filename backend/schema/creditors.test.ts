@@ -62,6 +62,12 @@ it('owes a supplier for what he delivered once, whatever came first: the money, 
   await query(`select internal.receive_goods($1, '[]', $2, false)`, grv, people.branch_manager.id)
   const { data: waiting } = await manager.rpc('uninvoiced_deliveries', { _supplier_id: supplier })
   expect(waiting).toMatchObject([{ id: grv, amount: 400 }])
+  // The goods are owed for in the book of the store that has them.
+  const elsewhere = await insert('accounting_books', { customer_id: tenant_id, name: 'Other stores' })
+  const owner = await clientFor(backend, people.customer_admin)
+  const wrong = { id: randomUUID(), book_id: elsewhere, supplier_id: supplier, total_cost: 400 }
+  const misplaced = await owner.rpc('record_purchase_invoice', { _invoice: wrong, _deliveries: [grv] })
+  expect(misplaced.error?.message).toMatch(/look at them again/)
 
   const invoice = { invoice_number: 'BK-77', invoice_date: '2026-11-02', total_cost: 575, vat_amount: 75 }
   expect((await capture(invoice, [grv])).error?.message).toMatch(/^R100.* are for no delivery/)

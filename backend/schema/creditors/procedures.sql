@@ -1,5 +1,6 @@
--- Deliveries of a supplier that no invoice of his names yet, with what they are owed for, without VAT.
-create function uninvoiced_deliveries(_supplier_id uuid)
+-- Deliveries of a supplier that no invoice of his names yet, with what they are owed for, without VAT. Each is owed for in the
+-- book that its store sells into, so an invoice in another one can't name it.
+create function uninvoiced_deliveries(_supplier_id uuid, _book_id uuid default null)
 returns table (id uuid, grv_number text, reference text, received_at timestamptz, amount numeric)
 language sql stable set search_path = public as $$
   select
@@ -7,6 +8,7 @@ language sql stable set search_path = public as $$
     (select round(sum(quantity * unit_cost), 2) from stock_movements where reference_type = 'grv' and reference_id = grv.id)
   from grv_headers as grv
   where supplier_id = _supplier_id and status in ('received', 'posted') and purchase_invoice_id is null
+    and (_book_id is null or branch_id in (select branches.id from branches where book_id = _book_id))
   order by received_date
 $$;
 
@@ -46,10 +48,10 @@ begin
   end if;
 
   -- Another invoice may have named one meanwhile, and its goods would pass for an expense here.
-  if exists (select unnest(_deliveries) except select id from uninvoiced_deliveries(_new.supplier_id)) then
+  if exists (select unnest(_deliveries) except select id from uninvoiced_deliveries(_new.supplier_id, _new.book_id)) then
     raise exception 'One of these deliveries was invoiced or voided meanwhile: look at them again' using errcode = 'check_violation';
   end if;
-  select coalesce(sum(amount), 0) into _received from uninvoiced_deliveries(_new.supplier_id) where id = any (_deliveries);
+  select coalesce(sum(amount), 0) into _received from uninvoiced_deliveries(_new.supplier_id, _new.book_id) where id = any (_deliveries);
   _other := _new.total_cost - _new.vat_amount - _received;
   if _other <> 0 and not exists (
     select from accounts

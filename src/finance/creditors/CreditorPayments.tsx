@@ -40,7 +40,7 @@ const COLUMNS: DataColumn<CreditorPayment>[] = [
   { key: 'amount', header: 'Amount', width: 130, numeric: true, cell: ({ amount }) => money(amount) },
 ]
 
-export function CreditorPayments({ bookId, supplierId }: BookProps & { supplierId?: string }) {
+export function CreditorPayments({ bookId, tenantId, supplierId }: BookProps & { supplierId?: string }) {
   const [isRecording, setRecording] = useState(false)
   const opening = useSave(entryIdOf, { onSaved: useOpenEntry() })
   return (
@@ -61,13 +61,13 @@ export function CreditorPayments({ bookId, supplierId }: BookProps & { supplierI
         empty={{ title: 'No payments yet' }}
       />
       <FormDialog open={isRecording} onClose={() => setRecording(false)}>
-        <PaymentForm bookId={bookId} supplierId={supplierId} />
+        <PaymentForm bookId={bookId} tenantId={tenantId} supplierId={supplierId} />
       </FormDialog>
     </>
   )
 }
 
-function PaymentForm({ bookId, supplierId }: { bookId: string; supplierId?: string }) {
+function PaymentForm({ bookId, tenantId, supplierId }: BookProps & { supplierId?: string }) {
   const form = useRecordForm({
     schema: creditorPaymentSchema,
     record: { supplier_id: supplierId, method: 'EFT', payment_date: sastDateString() },
@@ -79,7 +79,7 @@ function PaymentForm({ bookId, supplierId }: { bookId: string; supplierId?: stri
   return (
     <RecordForm form={form} title="Record Payment to Supplier" saveLabel="Record Payment">
       <FormField control={control} name="supplier_id" label="Supplier" required>
-        {(field) => <CreditorSelect {...field} bookId={bookId} />}
+        {(field) => <CreditorSelect {...field} tenantId={tenantId} />}
       </FormField>
       <div className="grid gap-4 sm:grid-cols-2">
         <FormField control={control} name="amount" label="Amount" required>

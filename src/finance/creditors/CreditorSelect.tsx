@@ -3,14 +3,15 @@ import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import { SearchSelect, type SearchSelectProps } from '@/ui/SearchSelect'
 
-const activeOf = (bookId: string) => ({
-  queryKey: ['fin_suppliers', 'active', bookId],
+/** Of all books: who is known to one of them also brings goods to stores that sell into another. */
+const activeOf = (tenantId: string) => ({
+  queryKey: ['fin_suppliers', 'of-company', tenantId],
   queryFn: () =>
     readAllPages((from, to) =>
       backendClient
         .from('fin_suppliers')
         .select('id, name')
-        .eq('book_id', bookId)
+        .eq('tenant_id', tenantId)
         .eq('is_active', true)
         .order('name')
         .order('id')
@@ -19,13 +20,13 @@ const activeOf = (bookId: string) => ({
 })
 
 type CreditorSelectProps = Omit<SearchSelectProps<string>, 'options'> & {
-  bookId: string
+  tenantId: string
   /** Offers to name nobody, in these words. */
   none?: string
 }
 
-export function CreditorSelect({ bookId, none, ...props }: CreditorSelectProps) {
-  const { data: suppliers = [], error } = useQuery(activeOf(bookId))
+export function CreditorSelect({ tenantId, none, ...props }: CreditorSelectProps) {
+  const { data: suppliers = [], error } = useQuery(activeOf(tenantId))
   return (
     <SearchSelect
       placeholder={error ? 'The suppliers could not be read' : 'Select supplier'}

@@ -95,7 +95,7 @@ const COLUMNS: DataColumn<PurchaseInvoice>[] = [
   },
 ]
 
-export function PurchaseInvoices({ bookId, supplierId }: BookProps & { supplierId?: string }) {
+export function PurchaseInvoices({ bookId, tenantId, supplierId }: BookProps & { supplierId?: string }) {
   const [isCapturing, setCapturing] = useState(false)
   const opening = useSave(entryIdOf, { onSaved: useOpenEntry() })
   return (
@@ -116,13 +116,13 @@ export function PurchaseInvoices({ bookId, supplierId }: BookProps & { supplierI
         empty={{ title: 'No invoices found' }}
       />
       <FormDialog open={isCapturing} onClose={() => setCapturing(false)}>
-        <InvoiceForm bookId={bookId} supplierId={supplierId} />
+        <InvoiceForm bookId={bookId} tenantId={tenantId} supplierId={supplierId} />
       </FormDialog>
     </>
   )
 }
 
-function InvoiceForm({ bookId, supplierId }: { bookId: string; supplierId?: string }) {
+function InvoiceForm({ bookId, tenantId, supplierId }: BookProps & { supplierId?: string }) {
   const form = useRecordForm({
     schema: purchaseInvoiceSchema,
     record: { supplier_id: supplierId, invoice_date: sastDateString(), shipping_cost: 0 },
@@ -132,7 +132,7 @@ function InvoiceForm({ bookId, supplierId }: { bookId: string; supplierId?: stri
   })
   const { control, watch, setValue } = form
   const [supplier, total, vat, named] = watch(['supplier_id', 'total_cost', 'vat_amount', 'deliveries'])
-  const { data: deliveries = [] } = useQuery({ ...deliveriesOf(supplier), enabled: supplier !== '' })
+  const { data: deliveries = [] } = useQuery({ ...deliveriesOf(bookId, supplier), enabled: supplier !== '' })
   const { data: accounts = [] } = useQuery(invoicedAccountsOf(bookId))
   const received = deliveries
     .filter(({ id }) => named.includes(id))
@@ -145,7 +145,7 @@ function InvoiceForm({ bookId, supplierId }: { bookId: string; supplierId?: stri
         {(field) => (
           <CreditorSelect
             {...field}
-            bookId={bookId}
+            tenantId={tenantId}
             onValueChange={(id) => {
               field.onValueChange(id)
               // Those of another supplier would go along unseen.

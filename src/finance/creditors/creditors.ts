@@ -100,11 +100,11 @@ export type Delivery = {
   amount: number
 }
 
-export const deliveriesOf = (supplierId: string) => ({
-  queryKey: ['grv_headers', 'uninvoiced', supplierId],
+export const deliveriesOf = (bookId: string, supplierId: string) => ({
+  queryKey: ['grv_headers', 'uninvoiced', bookId, supplierId],
   async queryFn() {
     const { data } = await backendClient
-      .rpc('uninvoiced_deliveries', { _supplier_id: supplierId })
+      .rpc('uninvoiced_deliveries', { _supplier_id: supplierId, _book_id: bookId })
       .throwOnError()
     return data as Delivery[]
   },

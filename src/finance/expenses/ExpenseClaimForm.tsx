@@ -9,10 +9,11 @@ import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Select } from '@/ui/Select'
 import { CreditorSelect } from '../creditors/CreditorSelect'
 import { taxCodesOf } from '../journals/lineTags'
+import type { BookProps } from '../ledger/books'
 import { ExpenseAccountSelect } from './ExpenseAccountSelect'
 import { expenseClaimSchema, submitExpenseClaim } from './expenseClaims'
 
-export function ExpenseClaimForm({ bookId }: { bookId: string }) {
+export function ExpenseClaimForm({ bookId, tenantId }: BookProps) {
   const form = useRecordForm({
     schema: expenseClaimSchema,
     record: { expense_date: sastDateString(), vat_amount: 0, tax_code: 'STD' },
@@ -55,7 +56,7 @@ export function ExpenseClaimForm({ bookId }: { bookId: string }) {
         {(field) => <ExpenseAccountSelect {...field} bookId={bookId} />}
       </FormField>
       <FormField control={control} name="supplier_id" label="Supplier (optional)">
-        {(field) => <CreditorSelect {...field} bookId={bookId} none="None" />}
+        {(field) => <CreditorSelect {...field} tenantId={tenantId} none="None" />}
       </FormField>
       <FormField control={control} name="receipt_url" label="Receipt URL">
         {(field) => <Input {...field} type="url" autoComplete="off" placeholder="https://..." />}

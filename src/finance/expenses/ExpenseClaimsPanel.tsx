@@ -76,7 +76,7 @@ const COLUMNS: DataColumn<ExpenseClaim>[] = [
 ]
 
 /** What staff have paid for the company, until somebody approves or rejects it. */
-export default function ExpenseClaimsPanel({ bookId }: BookProps) {
+export default function ExpenseClaimsPanel({ bookId, tenantId }: BookProps) {
   const [isClaiming, setClaiming] = useState(false)
   const [takenBack, takeBack] = useState<ExpenseClaim | null>(null)
   const openEntry = useOpenEntry()
@@ -167,7 +167,7 @@ export default function ExpenseClaimsPanel({ bookId }: BookProps) {
         empty={{ title: 'No expense claims yet' }}
       />
       <FormDialog open={isClaiming} onClose={() => setClaiming(false)}>
-        <ExpenseClaimForm bookId={bookId} />
+        <ExpenseClaimForm bookId={bookId} tenantId={tenantId} />
       </FormDialog>
       <FormDialog open={takenBack !== null} onClose={() => takeBack(null)}>
         {takenBack && (

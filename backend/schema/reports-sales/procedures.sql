@@ -81,13 +81,15 @@ create function internal.report_product_performance(_scope internal.report_scope
 language sql stable set search_path = public as $$
   with sold as (
     select
-      product_id, case when product_id is null then product_name end as own_name, combo_id is not null as is_combo,
+      product_id, case when product_id is null then product_name end as own_name,
+      -- A cola that came with a lunch is the same cola, unless nobody has said where it belongs.
+      internal.category_of(products.category, combo_id is not null) as category,
       count(distinct sale_id) as orders, sum(quantity) as units, sum(net + vat) as revenue
-    from internal.sold_lines(_scope) group by 1, 2, 3
+    from internal.sold_lines(_scope) left join products on products.id = product_id
+    group by 1, 2, 3
   ), named as (
     select
-      coalesce(product_id::text, own_name, '') as id, sku, coalesce(name, own_name, 'Unknown product') as name,
-      internal.category_of(category, is_combo) as category,
+      coalesce(product_id::text, own_name, '') as id, sku, coalesce(name, own_name, 'Unknown product') as name, sold.category,
       orders, units, revenue
     from sold left join products on products.id = product_id
   )

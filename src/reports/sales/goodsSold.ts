@@ -71,7 +71,8 @@ export const PRODUCT_PERFORMANCE: Report<SoldProduct> = {
   title: 'Product performance',
   period: 'last-30',
   fileName: 'product_performance',
-  rowKey: (row) => row.id,
+  // Without a category of its own a product is also sold under that of combos.
+  rowKey: ({ id, category }) => `${id} ${category}`,
   complete: withShares('revenue'),
   sort: byRevenue,
   columns: [

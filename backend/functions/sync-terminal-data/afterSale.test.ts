@@ -383,8 +383,10 @@ describe('a refund', () => {
     expect(await back(0)).toMatchObject({ totalAmount: 60, lines: [{ name: 'Deal' }] })
     expect([await stockOf(shop.cola), await stockOf(shop.bread)]).toEqual([9, 9])
     expect(await back(1)).toMatchObject({ ok: false })
-    await back(2, { stockUnitIds: [unit] })
+    const { paidSaleId } = await back(2, { stockUnitIds: [unit], tender: 'voucher' })
     expect([await stockOf(shop.cola), await stockOf(shop.bread)]).toEqual([9, 10])
+    // Reports take its money from what combos have brought.
+    expect(await value('select combo_id from sale_items where sale_id = $1', paidSaleId)).toBe(combo)
     expect(await value('select status from stock_units where id = $1', unit)).toBe('in_stock')
   })
 })

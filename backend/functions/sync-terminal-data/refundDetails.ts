@@ -35,6 +35,8 @@ export interface RefundedLine {
   id: string
   saleItemId: string | null
   productId: string | null
+  /** Of a combo that came back, so that its category gives the money back too. */
+  comboId: string | null
   name: string
   quantity: number
   /** Of the whole line, with VAT, as a positive amount. */

@@ -254,6 +254,7 @@ create function internal.refund_details(_refund_id uuid) returns jsonb language 
         'id', line.id,
         'saleItemId', sale_item_id,
         'productId', line.product_id,
+        'comboId', case when line.product_id is null then item.combo_id end,
         'name', coalesce(item.product_name, product.name, 'Refund of sale ' || coalesce(sale.order_number, '')),
         'quantity', line.quantity,
         'amount', line_total,
@@ -401,6 +402,7 @@ begin
       select jsonb_agg(jsonb_build_object(
         'id', gen_random_uuid(),
         'product_id', line -> 'productId',
+        'combo_id', line -> 'comboId',
         'product_name', line -> 'name',
         'quantity', line -> 'quantity',
         'unit_price', -(line ->> 'amount')::numeric / (line ->> 'quantity')::numeric,

@@ -10,8 +10,9 @@ export type Refund = Pick<
 
 /** What came back, below zero: the customer spends it on other goods, or gets it when the cart is paid. */
 export const refundLines = ({ orderNumber, refundNumber, reason, ...refund }: Refund): NewCartLine[] =>
-  refund.lines.map(({ id, productId, name, quantity, amount, vatType, barcode }) => ({
-    productId: productId ?? `refund-${id}`,
+  refund.lines.map(({ id, productId, comboId, name, quantity, amount, vatType, barcode }) => ({
+    productId: productId ?? comboId ?? `refund-${id}`,
+    comboId: comboId ?? undefined,
     name,
     // With all its decimals: three for R20.00 must not come to R20.01.
     price: -amount / quantity,

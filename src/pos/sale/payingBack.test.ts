@@ -60,6 +60,7 @@ it('asks for what came back exactly what was paid for it', () => {
         id: 'l',
         saleItemId: null,
         productId: null,
+        comboId: null,
         name: 'Bread',
         quantity: 3,
         amount: 20,

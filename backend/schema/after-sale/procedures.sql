@@ -490,14 +490,14 @@ begin
     if _account_id is not null then
       select internal.paid_by(_sale.id, 'account') - coalesce(sum(amount), 0) into _missing
       from patron_account_transactions
-      where account_id = _account_id and (starts_with(reference, _charge) or reference = 'back_' || _charge);
+      where account_id = _account_id and (internal.belongs_to_charge(reference, _charge) or reference = 'back_' || _charge);
       perform internal.demand_credit(_account_id, _missing);
       -- Charged and given back before, it is charged anew.
       insert into patron_account_transactions (account_id, transaction_type, amount, reference, description)
       select
         _account_id, 'charge', _missing,
         _charge || coalesce('_' || nullif(count(*), 0), ''), 'POS Sale — payment corrected to account'
-      from patron_account_transactions where account_id = _account_id and starts_with(reference, _charge)
+      from patron_account_transactions where account_id = _account_id and internal.belongs_to_charge(reference, _charge)
       having _missing > 0;
     else
       -- What a debtor owes is the sale itself.

@@ -39,7 +39,7 @@ begin
   join patron_wallets as wallet on wallet.id = charge.wallet_id and customer_id = _tenant_id
   join patron_wallet_transactions as moved on moved.wallet_id = wallet.id
     and (moved.idempotency_key = charge.idempotency_key
-      or starts_with(moved.idempotency_key, 'back_' || charge.idempotency_key))
+      or internal.belongs_to_charge(moved.idempotency_key, 'back_' || charge.idempotency_key))
   where charge.idempotency_key = 'wal_' || _sale.client_sale_id;
   if _taken is not null then
     perform internal.note_redemption(

@@ -537,7 +537,7 @@ it('corrects a payment with its rows, and the account follows it both ways', asy
   expect(await drawer()).toBe(38)
 })
 
-it('shows whoever closes the day what was sent as a voucher and took nothing off one, until that is corrected', async () => {
+it('shows whoever closes the day what was sent as a voucher or wallet and took nothing off one, until that is corrected', async () => {
   const returned = await sell(shop, [[shop.cola, 1, 38]], [['cash', 38]])
   const { voucher } = await refund(shop, {
     originalSaleId: returned.saleId,
@@ -556,8 +556,12 @@ it('shows whoever closes the day what was sent as a voucher and took nothing off
   await shop.ask('redeem_refund_voucher', { ...use, saleClientId: paid.client_sale_id })
   expect(await missing()).toMatchObject([{ order_number, staff: expect.any(String), amount: 50 }])
 
+  const byApp = await sell(shop, [[shop.cola, 1, 20]], [['wallet', 20]])
+  expect(await missing()).toMatchObject([{ amount: 50 }, { id: byApp.saleId, amount: 20 }])
+
   const { id: managerId } = shop.tenant.people.branch_manager
   for (const [sale, outcome] of [
+    [byApp.saleId, { ok: true, was: 'wallet' }],
     [(await missing())[0]!.id, { ok: true, was: 'voucher' }],
     [(await shop.ask('find_sales', { amount: 38 })).sales[0]!.id, { code: 'INVALID' }],
   ] as const) {
@@ -573,7 +577,7 @@ it('shows whoever closes the day what was sent as a voucher and took nothing off
       await shop.ask('change_payment_type', { ...correction, approval: { managerId, approvalId } }),
     ).toMatchObject(outcome)
   }
-  expect([await missing(), await drawer()]).toEqual([[], 88])
+  expect([await missing(), await drawer()]).toEqual([[], 108])
 })
 
 it('gives the points of a sale to nobody but the member who is on it', async () => {

@@ -459,6 +459,19 @@ begin
     0);
 end $$;
 
+-- The same for what was paid with the app.
+create function internal.paid_without_wallet(_sale_id uuid) returns numeric
+language plpgsql stable set search_path = public as $$
+begin
+  return (
+    select greatest(
+      internal.paid_by(sales.id, 'wallet') - coalesce(internal.taken_from_wallet(client_sale_id, customer_id), 0), 0)
+    from sales join branches on branches.id = branch_id
+    where sales.id = _sale_id and (
+      sales.payment_method = 'wallet'
+      or exists (select from pos_payments where sale_id = _sale_id and pos_payments.payment_method = 'wallet')));
+end $$;
+
 -- Corrects how a sale was paid: header and payment rows together, for drawers and reports read one or the other. What was
 -- paid by wallet or voucher has moved that money and stays. Onto an account it comes only where that takes the charge.
 create function internal.correct_tender(_sale sales, _method text) returns void
@@ -474,7 +487,8 @@ begin
     insert into pos_payments (sale_id, payment_method, amount) values (_sale.id, _sale.payment_method, _sale.total_amount);
   end if;
   update pos_payments set payment_method = _method, tendered = null
-  where sale_id = _sale.id and payment_method not in ('wallet', _method)
+  where sale_id = _sale.id and payment_method <> _method
+    and (payment_method <> 'wallet' or amount > 0 and amount = internal.paid_without_wallet(_sale.id))
     -- A voucher that was taken stays one; where there was none, the money is somewhere else.
     and (lower(payment_method) <> 'voucher' or amount > 0 and amount = internal.paid_without_voucher(_sale.id));
   if not found then

@@ -176,6 +176,18 @@ create function internal.belongs_to_charge(_reference text, _charge text) return
   select starts_with(_reference, _charge) and substr(_reference, length(_charge) + 1) ~ '^(_[0-9]+)?$'
 $$;
 
+-- What a sale has taken from a wallet and not given back. Null without a charge.
+create function internal.taken_from_wallet(_client_sale_id text, _tenant_id uuid) returns numeric
+language sql stable set search_path = public as $$
+  select -sum(moved.amount)
+  from patron_wallet_transactions as charge
+  join patron_wallets as wallet on wallet.id = charge.wallet_id and customer_id = _tenant_id
+  join patron_wallet_transactions as moved on moved.wallet_id = wallet.id
+    and (moved.idempotency_key = charge.idempotency_key
+      or internal.belongs_to_charge(moved.idempotency_key, 'back_' || charge.idempotency_key))
+  where charge.idempotency_key = 'wal_' || _client_sale_id
+$$;
+
 -- What was sold on account without a line is owed when the sale arrives, whatever the account has come to since: the goods
 -- are gone. The till's own charge then finds this one. Where that was for less than the sale was paid with, the rest is owed
 -- too.

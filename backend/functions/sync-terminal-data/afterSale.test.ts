@@ -580,7 +580,7 @@ it('shows whoever closes the day what was sent as a voucher or wallet and took n
   expect([await missing(), await drawer()]).toEqual([[], 108])
 })
 
-it('gives the points of a sale to nobody but the member who is on it', async () => {
+it('gives the points of a sale to nobody but the member who is on it, for no more than was paid', async () => {
   await rows('insert into loyalty_settings (customer_id) values ($1)', shop.tenant.id)
   const [member, other] = [await openMember(shop), await openMember(shop)]
   const onSale = await sell(shop, [[shop.cola, 1, 38]], [['cash', 38]], {
@@ -596,6 +596,13 @@ it('gives the points of a sale to nobody but the member who is on it', async () 
   const award = { patronId: member.id, points: 38, saleId: onSale.saleId }
   expect(await shop.ask('award_offline_loyalty', award)).toMatchObject({ newBalance: 38 })
   expect([await member.points(), await other.points()]).toEqual([38, 0])
+
+  const boasted = await sell(shop, [[shop.cola, 1, 38]], [['cash', 38]], {
+    sale: { patron_id: member.id, total_amount: 1_000_000 } as never,
+  })
+  expect(
+    await shop.ask('award_offline_loyalty', { ...award, saleId: boasted.saleId, points: 1_000_000 }),
+  ).toMatchObject({ newBalance: 76 })
 })
 
 it('takes a pay-out back though it arrives later, with what it paid, and corrects one in a single step', async () => {

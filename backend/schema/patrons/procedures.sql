@@ -41,8 +41,10 @@ begin
   return (
     with sale as (
       select
-        customer_id, sales.created_at, total_amount + returned as sold, items
+        customer_id, sales.created_at, least(total_amount, paid) + returned as sold, items
       from sales join branches on branches.id = branch_id
+      -- What was paid must lie in a drawer; the total is the till's word alone, and may be a cent off.
+      cross join lateral (select sum(amount) + 0.01 as paid from pos_payments where sale_id = sales.id) as payments
       -- Goods that came back in the same sale paid for a part of it.
       cross join lateral (
         select

@@ -225,7 +225,7 @@ const MAY: Record<string, string> = {
   'managers read, add, change, remove': `
     client_contacts credit_note_items credit_notes csv_import_batches csv_import_collisions
     csv_import_staging customer_display_media fc_cfr_returns fc_dealer_settings hr_cost_centres
-    party_identifiers stocktake_count_links`,
+    party_identifiers patrons stocktake_count_links`,
   'managers (of superiors head office) read': `
     hr_payslip_lines hr_payslips`,
   'managers read; staff add': `
@@ -280,7 +280,6 @@ const MAY: Record<string, string> = {
     petty_cash_accounts`,
   'managers read, change, remove': `
     bi_report_schedules`,
-  'managers read, change, remove; staff add': 'patrons',
 }
 
 /** The same for a sale and its parts once it is completed. */

@@ -129,6 +129,7 @@ it('leaves vouchers, points and what somebody owes to the server', async () => {
   const voucher = { tenant_id: tenant.id, voucher_code: 'VCH-1', original_amount: 50, remaining_balance: 50 }
   const refund_voucher_id = await insert('refund_vouchers', voucher)
   const card = await insert('loyalty_stamp_cards', { customer_id: tenant.id, patron_id })
+  const price_level_id = await insert('price_levels', { tenant_id: tenant.id, name: 'Staff' })
   const charge = { account_id, transaction_type: 'charge', amount: 20 }
   const tries: [boolean, Change, string, object, string?][] = [
     [false, 'insert', 'patron_account_transactions', charge],
@@ -148,6 +149,7 @@ it('leaves vouchers, points and what somebody owes to the server', async () => {
       'patrons',
       { customer_id: tenant.id, phone_number: '+27820000003', loyalty_points: 50_000 },
     ],
+    [false, 'insert', 'patrons', { customer_id: tenant.id, phone_number: '+27820000004', price_level_id }],
     [false, 'update', 'patrons', { cumulative_spend: 50_000 }, patron_id],
     [false, 'insert', 'refund_vouchers', { ...voucher, voucher_code: 'MINE' }],
     [false, 'update', 'refund_vouchers', { remaining_balance: 5000 }, refund_voucher_id],

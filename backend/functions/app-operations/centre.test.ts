@@ -109,7 +109,7 @@ it('marks a charge in the wallet ledger whose sale has not come for a day, and r
     `insert into patron_wallet_transactions (wallet_id, amount, transaction_type, idempotency_key, created_at)
      select $1, amount, type, key, now() - hours * interval '1 hour'
      from (values
-       (200, 'admin_credit', 'gift', 60), (-10, 'purchase', 'wal_came', 50), (-20, 'purchase', 'wal_lost', 40),
+       (200, 'admin_credit', 'gift', 60), (-10, 'purchase', 'wal_came', 50), (-20, 'purchase', 'lost', 40),
        (-30, 'purchase', 'wal_back', 30), (30, 'refund', 'back_wal_back', 29), (-40, 'purchase', 'wal_new', 1)
      ) as moved (amount, type, key, hours)`,
     wallet!.id,

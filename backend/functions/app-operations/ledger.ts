@@ -20,7 +20,7 @@ export default centreAction({
       scope,
       {
         rows: `select moved.id, moved.created_at, wallet_id, transaction_type, amount, moved.status, reason,
-            (starts_with(idempotency_key, 'wal_') and moved.created_at < now() - interval '1 day'
+            (transaction_type = 'purchase' and moved.created_at < now() - interval '1 day'
               and not exists (select from sales where client_sale_id = substr(idempotency_key, 5))
               and not exists (
                 select from patron_wallet_transactions as back

@@ -130,6 +130,13 @@ it('settles a wallet in one voucher, whoever presses when, and forgets the membe
     patrons: [{ name: 'Deleted member', phone_number: null, memberCode: 'PAT-THANDI' }],
   })
 
+  // Managers of stores get hold of neither his voucher nor its link, and don't take his request away.
+  const manager = await clientFor(backend, shop.tenant.people.branch_manager)
+  expect((await manager.from('refund_vouchers').select('voucher_code')).data).toEqual([])
+  expect((await manager.from('patrons').delete().eq('id', member)).error?.code).toBe('23503')
+  const renumbered = manager.from('patrons').update({ phone_number: '+27825559999' }).eq('id', member)
+  expect((await renumbered.select('id')).data).toHaveLength(1)
+
   // His number went along with the voucher: he has lost the link.
   const lost = await codeBehind(await newestLink())
   const [{ id: settlementVoucherId }] = await list()

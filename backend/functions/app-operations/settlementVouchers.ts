@@ -68,7 +68,8 @@ export async function requestOf(
     `select request.id, request.patron_id as "patronId", request.status,
        coalesce(nullif(business_display_name, ''), customers.name) as company,
        array[
-         profile.phone, patrons.phone_number,
+         -- Managers may still write a number to a member who has been forgotten.
+         profile.phone, case when request.status = 'pending' then patrons.phone_number end,
          (select phone from internal.voucher_links where request_id = request.id order by created_at desc limit 1)
        ] as phones
      from patron_deletion_requests as request

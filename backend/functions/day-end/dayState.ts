@@ -23,7 +23,7 @@ export interface DayCash {
   voided_since: number
 }
 
-/** A sale that says it was paid by voucher, though none was redeemed for it: its money is missing. */
+/** A sale that says it was paid by voucher or wallet, though none was charged for it: its money is missing. */
 export interface MissingVoucher {
   id: string
   order_number: string | null
@@ -105,7 +105,9 @@ const missingVouchers = (sql: Sql, { branchId, tradingDate }: Day): Promise<Miss
     sql,
     `select sales.id, order_number, terminal_code as till, full_name as staff, amount
      from sales
-     cross join lateral internal.paid_without_voucher(sales.id) as amount
+     cross join lateral (
+       select internal.paid_without_voucher(sales.id) + coalesce(internal.paid_without_wallet(sales.id), 0) as amount
+     ) as missing
      left join terminals on terminals.id = sales.terminal_id
      left join profiles on profiles.id = coalesce(sales.user_id, waiter_id)
      where sales.branch_id = $1 and trading_date = $2 and payment_status = 'completed' and order_status = 'completed'

@@ -12,6 +12,9 @@ export interface NewMember {
 /** As the index on this table has it. */
 const PLAIN_PHONE = `regexp_replace(phone_number, '[[:space:]()-]', '', 'g')`
 
+/** Tills have no use for when somebody was born. */
+export const forTills = (member: Row<'patrons'>): Row<'patrons'> => ({ ...member, date_of_birth: null })
+
 /** Who has this number at a company, however it was written down. */
 export async function memberWith(
   sql: Sql,

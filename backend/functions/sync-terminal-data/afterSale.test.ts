@@ -550,7 +550,7 @@ it('corrects a payment with its rows, and the account follows it both ways', asy
   expect(await drawer()).toBe(38)
 })
 
-it('shows whoever closes the day what was sent as a voucher and took nothing off one, until that is corrected', async () => {
+it('shows whoever closes the day what was sent as a voucher or wallet and took nothing off one, until that is corrected', async () => {
   const returned = await sell(shop, [[shop.cola, 1, 38]], [['cash', 38]])
   const { voucher } = await refund(shop, {
     originalSaleId: returned.saleId,
@@ -569,8 +569,12 @@ it('shows whoever closes the day what was sent as a voucher and took nothing off
   await shop.ask('redeem_refund_voucher', { ...use, saleClientId: paid.client_sale_id })
   expect(await missing()).toMatchObject([{ order_number, staff: expect.any(String), amount: 50 }])
 
+  const byApp = await sell(shop, [[shop.cola, 1, 20]], [['wallet', 20]])
+  expect(await missing()).toMatchObject([{ amount: 50 }, { id: byApp.saleId, amount: 20 }])
+
   const { id: managerId } = shop.tenant.people.branch_manager
   for (const [sale, outcome] of [
+    [byApp.saleId, { ok: true, was: 'wallet' }],
     [(await missing())[0]!.id, { ok: true, was: 'voucher' }],
     [(await shop.ask('find_sales', { amount: 38 })).sales[0]!.id, { code: 'INVALID' }],
   ] as const) {
@@ -586,10 +590,10 @@ it('shows whoever closes the day what was sent as a voucher and took nothing off
       await shop.ask('change_payment_type', { ...correction, approval: { managerId, approvalId } }),
     ).toMatchObject(outcome)
   }
-  expect([await missing(), await drawer()]).toEqual([[], 88])
+  expect([await missing(), await drawer()]).toEqual([[], 108])
 })
 
-it('gives the points of a sale to nobody but the member who is on it', async () => {
+it('gives the points of a sale to nobody but the member who is on it, for no more than was paid', async () => {
   await rows('insert into loyalty_settings (customer_id) values ($1)', shop.tenant.id)
   const [member, other] = [await openMember(shop), await openMember(shop)]
   const onSale = await sell(shop, [[shop.cola, 1, 38]], [['cash', 38]], {
@@ -605,6 +609,13 @@ it('gives the points of a sale to nobody but the member who is on it', async () 
   const award = { patronId: member.id, points: 38, saleId: onSale.saleId }
   expect(await shop.ask('award_offline_loyalty', award)).toMatchObject({ newBalance: 38 })
   expect([await member.points(), await other.points()]).toEqual([38, 0])
+
+  const boasted = await sell(shop, [[shop.cola, 1, 38]], [['cash', 38]], {
+    sale: { patron_id: member.id, total_amount: 1_000_000 } as never,
+  })
+  expect(
+    await shop.ask('award_offline_loyalty', { ...award, saleId: boasted.saleId, points: 1_000_000 }),
+  ).toMatchObject({ newBalance: 76 })
 })
 
 it('takes a pay-out back though it arrives later, with what it paid, and corrects one in a single step', async () => {

@@ -26,7 +26,7 @@ export default terminalAction({
     description: z.string().nullish(),
     createdBy: z.uuid().nullish(),
   }),
-  async run({ sql, fields, place }) {
+  async run({ sql, fields, place, caller }) {
     const { accountId, amount, clientChargeId } = fields
     if (accountId.startsWith(DEBTOR))
       return chargeClient(sql, place, { ...fields, clientId: accountId.slice(DEBTOR.length) })
@@ -62,7 +62,8 @@ export default terminalAction({
         amount,
         clientChargeId,
         fields.description ?? 'POS Sale — charged to account',
-        fields.createdBy ?? null,
+        // A till says who stood at it. Anybody else speaks for himself.
+        (place.terminalId ? fields.createdBy : caller.userId) ?? null,
         place.tenantId,
       ],
     )

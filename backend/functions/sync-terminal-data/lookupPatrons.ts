@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { Row } from '../../../src/core/writes'
+import { forTills } from '../members/registerMember'
 import { terminalAction } from './action'
 import { jsonRows } from './rows'
 import { containing } from './searchText'
@@ -19,7 +20,7 @@ export default terminalAction({
        order by last_visit desc nulls last limit ${MEMBERS_SHOWN}`,
       [place.tenantId, numbersLike(text).map(containing), containing(text)],
     )
-    return { patrons }
+    return { patrons: patrons.map(forTills) }
   },
 })
 

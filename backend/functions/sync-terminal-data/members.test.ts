@@ -56,6 +56,26 @@ it('owes for goods that left without a line, whatever the account has come to si
   expect(await owed()).toBe(938)
 })
 
+it('owes all that a sale was paid with on account, and gives back no other sale’s', async () => {
+  const accountId = (await openAccount(1000)) as string
+  const sell = async (amount: number, client_sale_id?: string) => {
+    const item = soldOnAccount()
+    if (client_sale_id) Object.assign(item, { client_sale_id, sale: { ...item.sale, client_sale_id } })
+    const id = item.client_sale_id
+    await shop.ask('charge_patron_account', {
+      ...{ accountId, amount, clientChargeId: `chg_${id}`, saleClientId: id },
+    })
+    expect(await shop.ask('sync_sale', { item })).toMatchObject({ ok: true })
+    expect(await shop.ask('sync_sale', { item })).toMatchObject({ ok: true, duplicate: true })
+    return owed()
+  }
+  expect(await sell(0.01)).toBe(38)
+  // All charges of tills begin like this.
+  expect(await sell(38, 'pos_')).toBe(76)
+  expect(await sell(38, 'pos')).toBe(114)
+  expect(await sell(50)).toBe(152)
+})
+
 it('takes a payment once, and posts it in the book of the store that was paid', async () => {
   const account = await openAccount(1000, 250.5)
   const office = await clientFor(backend, shop.tenant.people.customer_admin)

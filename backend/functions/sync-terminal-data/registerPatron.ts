@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { registerMember } from '../members/registerMember'
+import { forTills, registerMember } from '../members/registerMember'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
 
@@ -11,7 +11,8 @@ export default terminalAction({
     email: z.string().nullish(),
   }),
   async run({ sql, fields: { name, phone, email }, place }) {
-    const { member: patron, isNew } = await registerMember(sql, place, { name, phone, email })
+    const { member, isNew } = await registerMember(sql, place, { name, phone, email })
+    const patron = forTills(member)
     // A member who registered offline goes on as the one who has his number.
     if (!isNew) throw new Refusal('This phone number is already registered', { code: '23505', patron })
     return { patron }

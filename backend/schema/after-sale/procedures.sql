@@ -466,6 +466,19 @@ begin
     0);
 end $$;
 
+-- The same for what was paid with the app.
+create function internal.paid_without_wallet(_sale_id uuid) returns numeric
+language plpgsql stable set search_path = public as $$
+begin
+  return (
+    select greatest(
+      internal.paid_by(sales.id, 'wallet') - coalesce(internal.taken_from_wallet(client_sale_id, customer_id), 0), 0)
+    from sales join branches on branches.id = branch_id
+    where sales.id = _sale_id and (
+      sales.payment_method = 'wallet'
+      or exists (select from pos_payments where sale_id = _sale_id and pos_payments.payment_method = 'wallet')));
+end $$;
+
 -- Corrects how a sale was paid: header and payment rows together, for drawers and reports read one or the other. What was
 -- paid by wallet or voucher has moved that money and stays. Onto an account it comes only where that takes the charge.
 create function internal.correct_tender(_sale sales, _method text) returns void
@@ -481,7 +494,8 @@ begin
     insert into pos_payments (sale_id, payment_method, amount) values (_sale.id, _sale.payment_method, _sale.total_amount);
   end if;
   update pos_payments set payment_method = _method, tendered = null
-  where sale_id = _sale.id and payment_method not in ('wallet', _method)
+  where sale_id = _sale.id and payment_method <> _method
+    and (payment_method <> 'wallet' or amount > 0 and amount = internal.paid_without_wallet(_sale.id))
     -- A voucher that was taken stays one; where there was none, the money is somewhere else.
     and (lower(payment_method) <> 'voucher' or amount > 0 and amount = internal.paid_without_voucher(_sale.id));
   if not found then
@@ -497,14 +511,14 @@ begin
     if _account_id is not null then
       select internal.paid_by(_sale.id, 'account') - coalesce(sum(amount), 0) into _missing
       from patron_account_transactions
-      where account_id = _account_id and (starts_with(reference, _charge) or reference = 'back_' || _charge);
+      where account_id = _account_id and (internal.belongs_to_charge(reference, _charge) or reference = 'back_' || _charge);
       perform internal.demand_credit(_account_id, _missing);
       -- Charged and given back before, it is charged anew.
       insert into patron_account_transactions (account_id, transaction_type, amount, reference, description)
       select
         _account_id, 'charge', _missing,
         _charge || coalesce('_' || nullif(count(*), 0), ''), 'POS Sale — payment corrected to account'
-      from patron_account_transactions where account_id = _account_id and starts_with(reference, _charge)
+      from patron_account_transactions where account_id = _account_id and internal.belongs_to_charge(reference, _charge)
       having _missing > 0;
     else
       -- What a debtor owes is the sale itself.

@@ -47,6 +47,8 @@ begin
       sold.id,
       sum(amount) - case
         when bool_or(lower(payment_method) = 'voucher' and amount > 0) then internal.paid_without_voucher(sold.id) else 0
+      end - case
+        when bool_or(payment_method = 'wallet') then coalesce(internal.paid_without_wallet(sold.id), 0) else 0
       end as amount
     from sold join pos_payments on sale_id = sold.id group by 1
   ), compared as (

@@ -99,7 +99,8 @@ create index on patron_notifications (customer_id);
 
 alter table patron_deletion_requests
   add foreign key (customer_id) references customers on delete cascade,
-  add foreign key (patron_id) references patrons on delete cascade;
+  -- Deleted by hand, a member would take his wish along, and stay on sales and bookings by name.
+  add foreign key (patron_id) references patrons;
 create index on patron_deletion_requests (customer_id, requested_at);
 create index on patron_deletion_requests (patron_id);
 create index on patron_deletion_requests (estimated_completion_at) where status = 'pending';

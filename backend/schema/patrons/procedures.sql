@@ -41,8 +41,10 @@ begin
   return (
     with sale as (
       select
-        customer_id, sales.created_at, total_amount + returned as sold, items
+        customer_id, sales.created_at, least(total_amount, paid) + returned as sold, items
       from sales join branches on branches.id = branch_id
+      -- What was paid must lie in a drawer; the total is the till's word alone, and may be a cent off.
+      cross join lateral (select sum(amount) + 0.01 as paid from pos_payments where sale_id = sales.id) as payments
       -- Goods that came back in the same sale paid for a part of it.
       cross join lateral (
         select
@@ -170,24 +172,50 @@ begin
   end if;
 end $$;
 
+-- Whether a movement stands under a charge or under one that followed it, such as "chg_7_2" that of "chg_7". Tills choose
+-- these names, and one that is merely the beginning of others would bring all of them.
+create function internal.belongs_to_charge(_reference text, _charge text) returns boolean language sql immutable as $$
+  select starts_with(_reference, _charge) and substr(_reference, length(_charge) + 1) ~ '^(_[0-9]+)?$'
+$$;
+
+-- What a sale has taken from a wallet and not given back. Null without a charge.
+create function internal.taken_from_wallet(_client_sale_id text, _tenant_id uuid) returns numeric
+language sql stable set search_path = public as $$
+  select -sum(moved.amount)
+  from patron_wallet_transactions as charge
+  join patron_wallets as wallet on wallet.id = charge.wallet_id and customer_id = _tenant_id
+  join patron_wallet_transactions as moved on moved.wallet_id = wallet.id
+    and (moved.idempotency_key = charge.idempotency_key
+      or internal.belongs_to_charge(moved.idempotency_key, 'back_' || charge.idempotency_key))
+  where charge.idempotency_key = 'wal_' || _client_sale_id
+$$;
+
 -- What was sold on account without a line is owed when the sale arrives, whatever the account has come to since: the goods
--- are gone. The till's own charge then finds this one.
+-- are gone. The till's own charge then finds this one. Where that was for less than the sale was paid with, the rest is owed
+-- too.
 create function internal.charge_arrived_sale(_sale_id uuid, _tenant_id uuid) returns void
 language plpgsql set search_path = public as $$
 begin
-  with charge as (
-    select
-      account.id, 'chg_' || client_sale_id as reference, internal.paid_by(sales.id, 'account') as amount,
-      internal.known_person(user_id, _tenant_id) as created_by
-    from sales join patron_accounts as account on account.patron_id = sales.patron_id and account.customer_id = _tenant_id
-    where sales.id = _sale_id and order_status = 'completed' and not is_sandbox and not is_historical
-  )
   insert into patron_account_transactions (account_id, transaction_type, amount, reference, description, created_by)
-  select id, 'charge', amount, reference, 'POS Sale — charged to account', created_by
-  from charge
-  where amount > 0 and not exists (
-    select from patron_account_transactions as before
-    where before.reference = charge.reference and transaction_type = 'charge');
+  select
+    owing_id, 'charge', missing, charge || coalesce('_' || nullif(charges, 0), ''), 'POS Sale — charged to account',
+    internal.known_person(user_id, _tenant_id)
+  from sales
+  join patron_accounts as own on own.patron_id = sales.patron_id and own.customer_id = _tenant_id
+  cross join lateral (select 'chg_' || client_sale_id as charge) as named
+  cross join lateral (
+    select coalesce((
+      select account_id from patron_account_transactions where reference = charge and transaction_type = 'charge'), own.id
+    ) as owing_id) as owing
+  cross join lateral (
+    select
+      internal.paid_by(sales.id, 'account') - coalesce(sum(amount), 0) as missing,
+      count(*) filter (where transaction_type = 'charge') as charges
+    from patron_account_transactions
+    where account_id = owing_id
+      and (transaction_type = 'charge' and internal.belongs_to_charge(reference, charge) or reference = 'back_' || charge)
+  ) as charged
+  where sales.id = _sale_id and order_status = 'completed' and not is_sandbox and not is_historical and missing > 0;
 end $$;
 
 -- An app wallet or an account is charged before its sale is written. Gives back what was charged beyond what the sale is
@@ -218,7 +246,7 @@ begin
       select wallet_id from patron_wallet_transactions join patron_wallets on patron_wallets.id = wallet_id
       where idempotency_key = 'wal_' || _sale.client_sale_id and customer_id = _tenant_id)
     and (idempotency_key = 'wal_' || _sale.client_sale_id
-      or starts_with(idempotency_key, 'back_wal_' || _sale.client_sale_id))
+      or internal.belongs_to_charge(idempotency_key, 'back_wal_' || _sale.client_sale_id))
   group by wallet_id;
   if _charge.excess > 0 then
     insert into patron_wallet_transactions (wallet_id, amount, transaction_type, reason, idempotency_key, metadata)
@@ -234,7 +262,8 @@ begin
   where account_id in (
       select account_id from patron_account_transactions join patron_accounts on patron_accounts.id = account_id
       where transaction_type = 'charge' and reference = 'chg_' || _sale.client_sale_id and customer_id = _tenant_id)
-    and (starts_with(reference, 'chg_' || _sale.client_sale_id) or reference = 'back_chg_' || _sale.client_sale_id)
+    and (internal.belongs_to_charge(reference, 'chg_' || _sale.client_sale_id)
+      or reference = 'back_chg_' || _sale.client_sale_id)
   group by account_id;
   if _charge.excess > 0 then
     insert into patron_account_transactions (account_id, transaction_type, amount, reference, description)

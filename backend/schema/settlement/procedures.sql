@@ -34,13 +34,7 @@ declare
   _taken numeric;
 begin
   if _sale.is_sandbox or _sale.is_historical then return; end if;
-  select -sum(moved.amount) into _taken
-  from patron_wallet_transactions as charge
-  join patron_wallets as wallet on wallet.id = charge.wallet_id and customer_id = _tenant_id
-  join patron_wallet_transactions as moved on moved.wallet_id = wallet.id
-    and (moved.idempotency_key = charge.idempotency_key
-      or starts_with(moved.idempotency_key, 'back_' || charge.idempotency_key))
-  where charge.idempotency_key = 'wal_' || _sale.client_sale_id;
+  _taken := internal.taken_from_wallet(_sale.client_sale_id, _tenant_id);
   if _taken is not null then
     perform internal.note_redemption(
       _sale.branch_id, 'wallet', _sale.id, _taken, _sale.patron_id, coalesce(_sale.order_number, _sale.invoice_number));

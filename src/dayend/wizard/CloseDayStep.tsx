@@ -62,10 +62,10 @@ export function CloseDayStep(props: CloseDayStepProps) {
 
 function MissingVouchers({ vouchers }: { vouchers: ReturnType<typeof missingVouchers> }) {
   return (
-    <Alert variant="warning" className="mt-3" title="Paid by voucher, but no voucher was redeemed">
+    <Alert variant="warning" className="mt-3" title="Paid by voucher or app, but none was charged">
       <p>
         Ask who took the money. “Recall Docs” at a till corrects how a sale was paid. A till without a line
-        may still have to send the voucher.
+        may still have to send a voucher.
       </p>
       <ul className="mt-1 max-h-60 divide-y divide-hairline overflow-y-auto">
         {vouchers.map(({ id, order_number, till, staff, amount }) => (

@@ -80,5 +80,5 @@ it('writes down what was accepted, and whether the branch trades on', () => {
   const day = dayOf({})
   day.figures.missingVouchers = [{ id: 'sale', order_number: 'A-17', till: 'T1', staff: null, amount: 38 }]
   expect(dayTotals(day, entered)).toMatchObject({ voucherVariance: -38 })
-  expect(closingNotes(day, '', false)).toContain('none was redeemed: A-17 R38.00.')
+  expect(closingNotes(day, '', false)).toContain('none was charged: A-17 R38.00.')
 })

@@ -125,7 +125,7 @@ export function closingNotes(state: DayEndState, notes: string, closesBranch: bo
   )
   return [
     drawers > 0 && `Accepted all ${drawers} terminal cash-up(s), total R${counted.toFixed(2)}.`,
-    vouchers.length > 0 && `Paid by voucher, but none was redeemed: ${vouchers.join(', ')}.`,
+    vouchers.length > 0 && `Paid by voucher or app, but none was charged: ${vouchers.join(', ')}.`,
     notes.trim(),
     closesBranch
       ? '[CLOSE BRANCH FOR TODAY — no further trading]'

@@ -8,6 +8,13 @@ import { readSums } from './bookSums'
 import type { Store } from './company'
 import type { Random } from './random'
 
+/** Somebody hears no answer, or presses twice. */
+export async function askAgain<Answer>(random: Random, ask: () => PromiseLike<Answer>) {
+  const answers = await Promise.all(random.chance(0.3) ? [ask(), ask()] : [ask()])
+  if (random.chance(0.2)) answers.push(await ask())
+  return answers
+}
+
 /** Who works for a book, each with his own luck: they all do so at the same time, in an order that nobody draws. */
 export async function keepBook(
   person: Client,
@@ -20,12 +27,7 @@ export async function keepBook(
   const { book } = stores[0]!
   const day = () => random.pick(days)
   const amount = () => (100 + random.upTo(100_000)) / 100
-  /** He hears no answer, or presses twice. */
-  const insist = async <Answer>(ask: () => PromiseLike<Answer>) => {
-    const answers = await Promise.all(random.chance(0.3) ? [ask(), ask()] : [ask()])
-    if (random.chance(0.2)) answers.push(await ask())
-    return answers
-  }
+  const insist = <Answer>(ask: () => PromiseLike<Answer>) => askAgain(random, ask)
   const sales = (body: Record<string, unknown>) =>
     insist(async () => {
       const { data, error } = await person.functions.invoke('sales-documents', { body })

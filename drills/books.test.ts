@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { roundCents } from '@/shared/money'
 import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
@@ -16,7 +15,16 @@ import { alarmsOf, balancesOf, faultsOf, readSums } from './bookSums'
 import { openCompany, type Store, sell } from './company'
 import { fork, type Random, randomFrom } from './random'
 import { isLong, seedsToPlay } from './settings'
-import { closeDay, payOut, send, settleLateSales, trade, voidCountedSale } from './tillDays'
+import {
+  closeDay,
+  payOut,
+  send,
+  settleLateSales,
+  someSale,
+  takeBack,
+  trade,
+  voidCountedSale,
+} from './tillDays'
 
 /*
  * Three stores sell into two books for some days, while their office invoices, pays, claims, corrects and reverses, takes in what
@@ -60,50 +68,17 @@ async function runStore(office: Client, store: Store, random: Random, day: Tradi
   }
   await Promise.all(store.tills.map((till) => send(till, fork(random))))
   if (random.chance(0.5)) await voidCountedSale(backend, office, store, random)
-  if (random.chance(0.5)) await takeBack(office, store, random)
+  if (random.chance(0.5)) await takeBack(backend, office, store, random)
   if (random.chance(0.5)) await correctTender(store, random)
   if (random.chance(0.5)) await voidPayout(office, store, random)
   if (random.chance(0.9)) await closeDay(office, store, random, day)
   if (random.chance(0.5)) await settleLateSales(backend, office, store, random)
 }
 
-/** A sale that the backend knows, and that nobody has touched since. */
-async function someSale({ tenant }: Store, random: Random) {
-  return random.pick(
-    await rows<{ id: string; till: string; method: string; line: string }>(
-      `select sales.id, terminal_id as till, payment_method as method,
-         (select id from sale_items where sale_id = sales.id and quantity > 0 order by id limit 1) as line
-       from sales
-       where branch_id = $1 and payment_status = 'completed' and total_amount > 0
-         and not exists (select from refunds where original_sale_id = sales.id)
-         and not exists (
-           select from late_sales_reconciliation_queue where sale_id = sales.id and status = 'awaiting_review')
-       order by sales.created_at, total_amount`,
-      tenant.branchId,
-    ),
-  )
-}
-
-async function takeBack(office: Client, store: Store, random: Random): Promise<void> {
-  const sale = await someSale(store, random)
-  if (!sale) return
-  const body = {
-    refundId: randomUUID(),
-    branchId: store.tenant.branchId,
-    originalSaleId: sale.id,
-    reason: 'Quality issue',
-    tender: 'voucher',
-    lines: [{ saleItemId: sale.line, quantity: 1 }],
-  }
-  for (let heard = false; !heard; heard = random.chance(0.8)) {
-    expect((await office.functions.invoke('process-pos-refund', { body })).data).toMatchObject({ ok: true })
-  }
-}
-
 /** The cashier had pressed the wrong key, perhaps days ago. */
 async function correctTender(store: Store, random: Random): Promise<void> {
   const { tenant, tills } = store
-  const sale = await someSale(store, random)
+  const sale = await someSale(backend, store, random)
   if (!sale || !['cash', 'card'].includes(sale.method)) return
   const managerId = tenant.people.customer_admin.id
   const [approval] = await rows<{ id: string }>(

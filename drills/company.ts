@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { expect } from 'vitest'
 import { roundCents } from '@/shared/money'
 import { asker, newSale, type openShop } from '../backend/functions/sync-terminal-data/fixtures'
+import type { SaleItem } from '../backend/functions/sync-terminal-data/syncSale'
 import { type Backend, type Client, type Tenant, trustDevice } from '../backend/testing'
 import type { Random } from './random'
 import type { Shift, Shop, Till } from './tillDays'
@@ -124,9 +125,9 @@ export async function openCompany(
   return { stores, books: [...books.values()] }
 }
 
-/** A basket that was paid in cash, otherwise, in parts or on account. */
-export function sell(till: Till, shop: Shop, shift: Shift, random: Random, created_at: string): void {
-  const store = shop as Store
+type Basket = ReturnType<typeof fillBasket>
+
+export function fillBasket(shop: Shop, random: Random) {
   const lines = [
     {
       product_id: shop.cola,
@@ -143,6 +144,41 @@ export function sell(till: Till, shop: Shop, shift: Shift, random: Random, creat
   })
   const total = roundCents(lines.reduce((sum, { subtotal }) => sum + subtotal, 0))
   const tax = roundCents(lines.reduce((sum, line) => sum + line.tax, 0))
+  return { lines, total, tax }
+}
+
+export interface Part {
+  payment_method: string
+  amount: number
+}
+
+/** A basket as its till sends it. */
+export function saleOf(
+  till: Till,
+  shop: Shop,
+  { lines, total, tax }: Basket,
+  parts: readonly Part[],
+  sale: Partial<SaleItem['sale']>,
+): SaleItem {
+  const item = newSale(shop, {
+    terminal_id: till.id,
+    subtotal: roundCents(total - tax),
+    total_amount: total,
+    tax_amount: tax,
+    payment_method: parts.length > 1 ? 'split' : parts[0]!.payment_method,
+    offline_sync_status: 'pending',
+    ...sale,
+  })
+  item.sale_items = lines.map(({ tax: _, ...line }) => line)
+  item.order_items = []
+  item.pos_payments = parts.map((part) => ({ id: randomUUID(), ...part }))
+  return item
+}
+
+/** A basket that was paid in cash, otherwise, in parts or on account. */
+export function sell(till: Till, shop: Shop, shift: Shift, random: Random, created_at: string): void {
+  const basket = fillBasket(shop, random)
+  const { total } = basket
   const isOnAccount = random.chance(0.15)
   const cash = isOnAccount ? 0 : random.pick([0, total, total, roundCents(total / 3)])
   const other = isOnAccount ? 'account' : random.pick(['card', 'card', 'eft', 'wallet'])
@@ -150,31 +186,24 @@ export function sell(till: Till, shop: Shop, shift: Shift, random: Random, creat
     { payment_method: 'cash', amount: cash },
     { payment_method: other, amount: roundCents(total - cash) },
   ].filter(({ amount }) => amount !== 0)
-  const clientId = random.pick(store.book.clients)
-  const item = newSale(shop, {
-    terminal_id: till.id,
+  const clientId = random.pick((shop as Store).book.clients)
+  const item = saleOf(till, shop, basket, parts, {
     cash_session_id: shift.sessionId,
-    subtotal: roundCents(total - tax),
-    total_amount: total,
-    tax_amount: tax,
     tip_amount: cash === 0 && other === 'card' ? random.pick([0, 10]) : 0,
-    payment_method: parts.length > 1 ? 'split' : parts[0]!.payment_method,
     created_at,
-    offline_sync_status: 'pending',
     patron_id: isOnAccount ? clientId : null,
   })
-  item.sale_items = lines.map(({ tax: _, ...line }) => line)
-  item.order_items = []
-  item.pos_payments = parts.map((part) => ({ id: randomUUID(), ...part }))
   shift.sales++
   shift.cash += cash
   till.waiting.push(() => till.ask('sync_sale', { item }))
-  if (!isOnAccount) return
-  const charge = {
-    accountId: `fc:${clientId}` as const,
-    amount: total,
-    clientChargeId: `chg_${item.client_sale_id}`,
-    saleClientId: item.client_sale_id,
-  }
-  till.waiting.push(() => till.ask('charge_patron_account', charge))
+  if (isOnAccount) till.waiting.push(() => chargeClient(till, clientId, item))
 }
+
+/** What a client of the books took on account is an invoice. */
+export const chargeClient = (till: Till, clientId: string, { client_sale_id, sale }: SaleItem) =>
+  till.ask('charge_patron_account', {
+    accountId: `fc:${clientId}`,
+    amount: sale.total_amount!,
+    clientChargeId: `chg_${client_sale_id}`,
+    saleClientId: client_sale_id,
+  })

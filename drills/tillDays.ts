@@ -202,6 +202,44 @@ export async function closeDay(
   }
 }
 
+/** A sale that the backend knows, and that nobody has touched since. */
+export async function someSale(backend: Backend, { tenant }: Shop, random: Random) {
+  const { rows: sales } = await backend.context.db.query<{
+    id: string
+    till: string
+    method: string
+    line: string
+  }>(
+    `select sales.id, terminal_id as till, payment_method as method,
+       (select id from sale_items where sale_id = sales.id and quantity > 0 order by id limit 1) as line
+     from sales
+     where branch_id = $1 and payment_status = 'completed' and total_amount > 0
+       and not exists (select from refunds where original_sale_id = sales.id)
+       and not exists (
+         select from late_sales_reconciliation_queue where sale_id = sales.id and status = 'awaiting_review')
+     order by sales.created_at, total_amount`,
+    [tenant.branchId],
+  )
+  return random.pick(sales)
+}
+
+/** One piece comes back, for a voucher and for what it was paid with. */
+export async function takeBack(backend: Backend, office: Client, shop: Shop, random: Random): Promise<void> {
+  const sale = await someSale(backend, shop, random)
+  if (!sale) return
+  const body = {
+    refundId: randomUUID(),
+    branchId: shop.tenant.branchId,
+    originalSaleId: sale.id,
+    reason: 'Quality issue',
+    tender: 'voucher',
+    lines: [{ saleItemId: sale.line, quantity: 1 }],
+  }
+  for (let heard = false; !heard; heard = random.chance(0.8)) {
+    expect((await office.functions.invoke('process-pos-refund', { body })).data).toMatchObject({ ok: true })
+  }
+}
+
 /** A customer brings back what he bought in a shift that has been counted since, perhaps on a closed day. */
 export async function voidCountedSale(
   backend: Backend,

@@ -95,6 +95,15 @@ it('settles a wallet in one voucher, whoever presses when, and forgets the membe
     shop.tenant.branchId,
     phone.replace('+27', '0'),
   )
+  const orderId = await value(
+    `insert into external_orders (customer_id, branch_id, patron_id, source, order_number, customer_display_name)
+     values ($1, $2, $3, 'customer_app', 'APP-1', 'Thandi Dlamini') returning id`,
+    shop.tenant.id,
+    shop.tenant.branchId,
+    member,
+  )
+  const decline = { orderId, action: 'decline', branchId: shop.tenant.branchId }
+  expect((await owner.functions.invoke('external-order-action', { body: decline })).data.ok).toBe(true)
   const deletionRequestId = await askedToBeForgotten()
   await forget()
   expect(await value('select name from patrons where id = $1', member)).toBe('Thandi Dlamini')
@@ -121,7 +130,7 @@ it('settles a wallet in one voucher, whoever presses when, and forgets the membe
   // A till that was offline still knows him.
   const late = newSale(shop, { patron_id: member, customer_name: 'Thandi Dlamini' } as never)
   expect(await shop.ask('sync_sale', { item: late })).toMatchObject({ ok: true })
-  for (const table of ['patrons', 'patron_app_profiles', 'sales', 'reservations']) {
+  for (const table of ['patrons', 'patron_app_profiles', 'sales', 'reservations', 'audit_logs']) {
     expect(await rows(`select from ${table} as r where r::text ~ 'Thandi|${phone.slice(3)}'`), table).toEqual(
       [],
     )

@@ -20,6 +20,13 @@ declare
   _member patrons;
   _phone text;
 begin
+  -- A sale that arrived while its member was being forgotten knew nothing of it.
+  update sales set customer_name = null
+  where id in (
+    select sales.id from patron_deletion_requests as request join sales using (patron_id)
+    where request.status = 'completed' and completed_at > now() - interval '1 day' and customer_name is not null
+    for no key update of sales skip locked);
+
   select request.* into _request from patron_deletion_requests as request
   where status = 'pending' and estimated_completion_at <= now()
     and not exists (select from patron_accounts where patron_id = request.patron_id and balance <> 0)
@@ -34,6 +41,11 @@ begin
   for no key update skip locked;
   if _request.id is null then return 0; end if;
 
+  -- In the order in which sales lock them.
+  update sales set customer_name = null where patron_id = _request.patron_id and customer_name is not null;
+  update external_orders set customer_display_name = null, customer_note = null where patron_id = _request.patron_id;
+  update patron_accounts set status = 'closed', closed_at = coalesce(closed_at, now())
+  where patron_id = _request.patron_id;
   select * into _member from patrons where id = _request.patron_id for no key update;
   foreach _phone in array array(
     select number from (
@@ -55,13 +67,15 @@ begin
     where branch_id in (select id from branches where customer_id = _member.customer_id)
       and internal.is_same_phone(customer_phone, _phone);
   end loop;
-  update sales set customer_name = null where patron_id = _member.id and customer_name is not null;
-  update external_orders set customer_display_name = null, customer_note = null where patron_id = _member.id;
+  -- What was declined, voided or deleted stands there as it was.
+  update audit_logs set
+    old_data = old_data - '{customer_name,customer_display_name,customer_note}'::text[],
+    new_data = new_data - '{customer_name,customer_display_name,customer_note}'::text[]
+  where customer_id = _member.customer_id and _member.id::text in (old_data ->> 'patron_id', new_data ->> 'patron_id');
   delete from internal.app_devices
   where profile_id in (select id from patron_app_profiles where patron_id = _member.id);
   update patron_app_profiles set full_name = null, phone = null, email = null, status = 'deleted'
   where patron_id = _member.id;
-  update patron_accounts set status = 'closed', closed_at = coalesce(closed_at, now()) where patron_id = _member.id;
   update patrons set
     name = 'Deleted member', phone_number = 'deleted-' || id, email = null, date_of_birth = null, is_active = false
   where id = _member.id;

@@ -181,7 +181,7 @@ export function sell(till: Till, shop: Shop, shift: Shift, random: Random, creat
   const { total } = basket
   const isOnAccount = random.chance(0.15)
   const cash = isOnAccount ? 0 : random.pick([0, total, total, roundCents(total / 3)])
-  const other = isOnAccount ? 'account' : random.pick(['card', 'card', 'eft', 'wallet'])
+  const other = isOnAccount ? 'account' : random.pick(['card', 'card', 'eft'])
   const parts = [
     { payment_method: 'cash', amount: cash },
     { payment_method: other, amount: roundCents(total - cash) },

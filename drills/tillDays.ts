@@ -74,7 +74,7 @@ function sell(till: Till, shop: Shop, shift: Shift, random: Random, created_at: 
   const cash = random.pick([0, total, total, roundCents(total / 3)])
   const parts = [
     { payment_method: 'cash', amount: cash },
-    { payment_method: random.pick(['card', 'eft', 'account', 'wallet']), amount: roundCents(total - cash) },
+    { payment_method: random.pick(['card', 'eft', 'account']), amount: roundCents(total - cash) },
   ].filter(({ amount }) => amount !== 0)
   const item = newSale(shop, {
     terminal_id: till.id,

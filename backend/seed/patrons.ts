@@ -1,5 +1,5 @@
 import type { Sql } from '../db/database'
-import { DEMO_TENANT_ID, NEIGHBOUR_TENANT_ID, RESTAURANT, SHOP } from './company'
+import { DEMO_BOOK_ID, DEMO_TENANT_ID, NEIGHBOUR_TENANT_ID, RESTAURANT, SHOP } from './company'
 import { WHOLESALE_ID } from './priceLevels'
 import { at, day, idOf, insertRows } from './rows'
 
@@ -84,8 +84,10 @@ export async function seedPatrons(sql: Sql): Promise<void> {
     },
   ])
   await insertRows(sql, 'patron_wallets', [{ id: wallet, customer_id, patron_id: profile }])
+  const gift = idOf('wallet credit', 'Birthday gift')
   await insertRows(sql, 'patron_wallet_transactions', [
     {
+      id: gift,
       wallet_id: wallet,
       amount: 500,
       transaction_type: 'admin_credit',
@@ -94,6 +96,15 @@ export async function seedPatrons(sql: Sql): Promise<void> {
       created_at: at(-20, '10:00'),
     },
   ])
+  await sql.query(
+    `select internal.write_journal(
+      $1,
+      jsonb_build_object(
+        'entry_date', $2::date, 'description', 'Birthday gift', 'source_module', 'wallet',
+        'source_type', 'admin_credit', 'source_id', $3::uuid),
+      '[{"account": "6600", "amount": 500}, {"account": "2320", "amount": -500}]')`,
+    [DEMO_BOOK_ID, day(-20), gift],
+  )
   await insertRows(sql, 'customer_app_settings', [
     {
       customer_id,

@@ -119,12 +119,19 @@ test.each([
      )`,
   ],
   [
-    'the ledger agrees with the bank account and with what suppliers are owed',
+    'the ledger agrees with the bank account, with what suppliers are owed and with what members have and owe',
     `select account_code, accounts.balance, own.balance from (
        select linked_gl_account_id as id, current_balance as balance from bank_accounts
        union all select linked_gl_account_id, current_balance from petty_cash_accounts
        union all select accounts.id, sum(total_cost - amount_paid)
        from purchase_invoices join accounts using (book_id) where account_code = '2100' group by accounts.id
+       union all select accounts.id, sum(amount)
+       from patron_wallet_transactions join patron_wallets on patron_wallets.id = wallet_id
+       join accounting_books using (customer_id) join accounts on book_id = accounting_books.id
+       where account_code = '2320' group by accounts.id
+       union all select accounts.id, sum(patron_accounts.balance)
+       from patron_accounts join accounting_books using (customer_id) join accounts on book_id = accounting_books.id
+       where account_code = '1300' group by accounts.id
      ) own join accounts using (id) where accounts.balance <> own.balance`,
   ],
   [

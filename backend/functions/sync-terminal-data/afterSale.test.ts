@@ -113,6 +113,7 @@ async function openMember(at: Shop, { points = 0, limit = 1000, wallet = 1000 } 
     inWallet: () =>
       value('select sum(amount) from patron_wallet_transactions where wallet_id = $1', walletId),
     points: () => value('select loyalty_points from patrons where id = $1', id),
+    hasSpent: () => value('select cumulative_spend from patrons where id = $1', id),
   }
 }
 
@@ -243,12 +244,12 @@ describe('a refund', () => {
     const { saleId } = await shop.ask('sync_sale', { item })
     const given = await refund(shop, { originalSaleId: saleId, fullSaleRefund: true })
     expect(given).toMatchObject({ totalAmount: 100, credits: { wallet: 40, account: 0, voucher: 0 } })
-    expect(await member.inWallet()).toBe(960)
+    expect([await member.inWallet(), await member.hasSpent()]).toEqual([960, 100])
     await payOut(given, [
       ['wallet', -40],
       ['cash', -60],
     ])
-    expect([await member.inWallet(), await drawer()]).toEqual([1000, 0])
+    expect([await member.inWallet(), await member.hasSpent(), await drawer()]).toEqual([1000, 0, 0])
   })
 
   it('of exchanged goods lowers what is still owed for those before them', async () => {

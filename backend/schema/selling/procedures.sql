@@ -350,12 +350,14 @@ begin
   _warning := nullif(concat_ws(' | ',
     internal.sale_differences(_item, _given.total_amount, _given.discount_amount + _given.loyalty_discount_amount),
     _unexplained), '');
-  -- What goes back to an account goes to whoever bought on it.
+  -- What goes back goes to whoever bought it: to his account, and off what he has spent.
   if _refunds <> '{}' and _given.patron_id is null then
     select sales.patron_id, sales.customer_name into _given.patron_id, _given.customer_name
     from refunds join sales on sales.id = original_sale_id
-    join internal.refund_credits as credit on refund_id = refunds.id and method = 'account'
+    left join internal.refund_credits as credit on refund_id = refunds.id and method = 'account'
     where refunds.id = any (_refunds) and refunds.branch_id = _branch_id
+      and (sales.patron_id is not null or credit.refund_id is not null)
+    order by credit.amount desc nulls last
     limit 1;
   end if;
   _given.user_id := internal.known_person(_given.user_id, _tenant_id);

@@ -111,10 +111,10 @@ const BOUGHT = `
     select id, true as is_app, total as amount, created_at from app_orders where state not in ('cancelled', 'rejected')
     union all select id, false, total_amount, created_at from in_store
   ), lines as (
-    select external_order_id as order_id, name, quantity, line_total as amount, line.created_at
+    select external_order_id as order_id, name, quantity, quantity as kept, line_total as amount, line.created_at
     from external_order_items as line where external_order_id in (select id from bought where is_app)
     union all
-    select sale_id, product_name, quantity, subtotal, created_at
+    select sale_id, product_name, quantity, case when subtotal < 0 then -abs(quantity) else quantity end, subtotal, created_at
     from sale_items where sale_id in (select id from bought where not is_app)
   )`
 
@@ -124,13 +124,13 @@ const PURCHASES = `
     (select jsonb_build_object(
         'totalOrders', count(*) filter (where amount >= 0), 'totalSpendCents', coalesce(round(sum(amount) * 100), 0),
         'averageOrderCents', coalesce(round(sum(amount) * 100 / nullif(count(*) filter (where amount >= 0), 0)), 0),
-        'totalItemsBought', (select coalesce(sum(quantity), 0) from lines),
+        'totalItemsBought', (select coalesce(sum(kept), 0) from lines),
         'appOrders', count(*) filter (where is_app), 'inStoreSales', count(*) filter (where not is_app and amount >= 0),
         'firstOrderAt', min(created_at), 'lastOrderAt', max(created_at))
      from bought) as summary,
     (select coalesce(jsonb_agg(item order by item.quantity desc, item.name), '[]') from (
-       select name, sum(quantity) as quantity, round(sum(amount) * 100) as "spendCents", max(created_at) as "lastOrderedAt"
-       from lines where name is not null group by name order by 2 desc, 1 limit ${ITEMS_SHOWN}) as item) as "topItems"`
+       select name, sum(kept) as quantity, round(sum(amount) * 100) as "spendCents", max(created_at) as "lastOrderedAt"
+       from lines where name is not null group by name having sum(kept) > 0 order by 2 desc, 1 limit ${ITEMS_SHOWN}) as item) as "topItems"`
 
 const itemsOf = (order: string) => `(
   select coalesce(jsonb_agg(jsonb_build_object('name', name, 'quantity', quantity, 'subtotal', lines.amount)), '[]')

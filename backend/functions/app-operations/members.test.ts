@@ -225,7 +225,7 @@ it('finds members in every form of their number, and counts an order from the ap
   expect(await ask('patrons', { limit: 1 })).toMatchObject({ patrons: [{}], total: 2 })
 
   const { saleId } = await shop.ask('sync_sale', { item: newSale(shop, { patron_id: member } as never) })
-  await shop.ask('sync_sale', { item: newSale(shop, { patron_id: member } as never) })
+  const atTill = await shop.ask('sync_sale', { item: newSale(shop, { patron_id: member } as never) })
   await rows(
     `insert into external_orders (customer_id, branch_id, patron_id, source, order_number, state, total, tillora_sale_id)
      values ($1, $2, $3, 'customer_app', 'APP-1', 'collected', 38, $4),
@@ -240,6 +240,16 @@ it('finds members in every form of their number, and counts an order from the ap
     ...{ totalOrders: 2, appOrders: 1, inStoreSales: 1, totalSpendCents: 7600, averageOrderCents: 3800 },
   })
   expect(record.orders.inStore).toHaveLength(1)
+  expect(record.purchases.topItems).toHaveLength(2)
+  await rows(
+    `insert into sale_items (sale_id, product_name, quantity, unit_price, subtotal)
+     select sale_id, product_name, quantity, -unit_price, -subtotal from sale_items where sale_id = $1`,
+    atTill.saleId,
+  )
+  expect((await ask('patron_360', { patronId: member })).purchases).toMatchObject({
+    summary: { totalItemsBought: 0 },
+    topItems: [],
+  })
   expect(await ask('reports', { days: 30 })).toMatchObject({
     summary: { patrons: 2, activePatrons: 1, orders: 2, revenueCents: 3800, averageBasketCents: 3800 },
     branches: [{ orders: 2, revenueCents: 3800 }],

@@ -84,7 +84,7 @@ it('prints an invoice as it was issued: what is owed, to whom and from whom, wha
   await insert('party_identifiers', {
     ...typed,
     identifier_type: 'firearm_dealer_licence',
-    identifier_value: 'F1',
+    identifier_value: 'FIREARM-7',
   })
 
   // By rate on the whole, VAT would be 0.31.
@@ -108,7 +108,7 @@ it('prints an invoice as it was issued: what is owed, to whom and from whom, wha
     'Pay &lt;b&gt;now&lt;/b&gt;',
   ])
     expect(text).toContain(part)
-  expect(text).not.toContain('F1')
+  expect(text).not.toContain('FIREARM-7')
 
   await query(`update fin_customers set name = 'Academy', address = 'Elsewhere' where id = $1`, client)
   await query(`update bank_accounts set account_number = '99' where id = $1`, bank)

@@ -54,8 +54,9 @@ test('what one branch sends another counts in, and whoever comes second is told'
     await expect(dialog.getByRole('button', { name: new RegExp(`Remove .*${serial}`) })).toBeVisible()
   }
   await dialog.getByRole('button', { name: 'Dispatch' }).click()
-  await source.getByRole('button', { name: 'Receive' }).click()
 
+  const office = await transfersOf(browser, 'owner')
+  await office.getByRole('button', { name: 'Receive' }).click()
   const destination = await transfersOf(browser, 'manager')
   await destination.getByRole('button', { name: 'Receive' }).click()
   await destination.getByLabel(/^Received of Ginger beer/).fill('23')
@@ -63,8 +64,8 @@ test('what one branch sends another counts in, and whoever comes second is told'
   await destination.getByRole('button', { name: 'Confirm Receipt' }).click()
   await expect(destination.getByText('No active transfers.')).toBeVisible()
 
-  await source.getByRole('button', { name: 'Confirm Receipt' }).click()
-  await expect(source.getByText(/This transfer is received already/)).toBeVisible()
+  await office.getByRole('button', { name: 'Confirm Receipt' }).click()
+  await expect(office.getByText(/This transfer is received already/)).toBeVisible()
   const { rows } = await backend.context.db.query(
     `select serial_number, branches.code, stock_units.status from stock_units join branches on branches.id = branch_id
      where serial_number in ('POW-002-PTA001', 'POW-002-PTA002') order by 1`,

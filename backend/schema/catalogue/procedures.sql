@@ -221,7 +221,9 @@ revoke execute on function get_inventory_analytics from public, anon;
 
 -- How many products stand at each level, and each of them where the whole list is asked for. In one value: page by page the
 -- stock of every store would be added up once for each page.
-create function stock_levels(_customer_id uuid, _branch_id uuid default null, _is_whole boolean default false) returns jsonb
+create function stock_levels(
+  _customer_id uuid default null, _branch_id uuid default null, _is_whole boolean default false
+) returns jsonb
 language sql stable set search_path = public as $$
   with level as materialized (select * from get_inventory_analytics_tenant(_customer_id, _branch_id))
   select jsonb_build_object(

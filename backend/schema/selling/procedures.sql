@@ -204,8 +204,9 @@ declare
   _stamps constant integer := least(coalesce((_loyalty ->> 'stamps')::numeric, 0), (
     select floor(sum(greatest(quantity, 0))) from sale_items where sale_id = _sale_id));
   _card loyalty_stamp_cards;
-  _spent constant numeric := internal.note_visit(_sale_id, _tenant_id, _total);
+  _spent numeric;
 begin
+  _spent := internal.note_visit(_sale_id, _tenant_id, _total);
   if _loyalty ->> 'program_type' = 'stamp_card' and _stamps > 0
     and exists (select from patrons where id = _patron_id and customer_id = _tenant_id) then
     _card := internal.add_stamps(_patron_id, _stamps, _sale_id);

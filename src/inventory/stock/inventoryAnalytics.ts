@@ -35,12 +35,7 @@ export async function loadStockLevels(
 ): Promise<StockLevels> {
   if (!branchId && !customerId) return { counts: {}, rows: [] }
   const { data } = await backendClient
-    .rpc('stock_levels', {
-      // Counts alone where no branch is given.
-      _customer_id: customerId ?? (null as never),
-      _branch_id: branchId ?? null,
-      _is_whole: isWhole,
-    })
+    .rpc('stock_levels', { _customer_id: customerId, _branch_id: branchId, _is_whole: isWhole })
     .throwOnError()
   return data as unknown as StockLevels
 }

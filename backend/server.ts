@@ -7,7 +7,7 @@ import { type Context, Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { cors } from 'hono/cors'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
-import { identify, keysOf, makeKeys } from './auth/keys'
+import { identify, keysOf, makeKeys, sealingKeyOf } from './auth/keys'
 import { authRoutes } from './auth/routes'
 import { makeSigningPair, type SigningPair, signingPairOf } from './auth/signingPair'
 import { type BackendContext, HttpError, isBrokenOff } from './context'
@@ -78,6 +78,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
     const identity = identify(keys, anonKey)
     let signingPair: SigningPair | undefined
     const madeSetting = (name: string) => {
+      if (name === 'SEALING_KEY') return sealingKeyOf(keys)
       if (!name.startsWith('QZ_SIGNING_')) return
       signingPair ??= dataDir ? signingPairOf(dataDir) : makeSigningPair()
       return signingPair[name as keyof SigningPair]

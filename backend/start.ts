@@ -21,7 +21,7 @@ async function start(): Promise<void> {
     site: live ? liveApplication : () => builtApplication(),
   })
   await printMessages(backend)
-  stopOnSignal(backend, startTimedJobs(backend.context.db))
+  stopOnSignal(backend, startTimedJobs(backend.context))
   say(`\n${signInList()}\n\n  Tillora is ready: ${backend.url}\n\n  Stop it with Ctrl+C.\n`)
 }
 

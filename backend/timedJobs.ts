@@ -1,11 +1,15 @@
+import type { BackendContext } from './context'
 import type { Database } from './db/database'
 import { sendDueReports } from './reportMails/sendDueReports'
 import { sendDueStatements } from './settlementMails/sendDueStatements'
+import { workForShops } from './storefront/work'
 
 /*
  * What happens by the clock and not because somebody asks. A local start runs it; a hosted project's scheduler calls the
  * same procedures as often.
  */
+
+type Setting = BackendContext['setting']
 
 export type TimedJob = { everyMinutes: number } & (
   | {
@@ -13,7 +17,7 @@ export type TimedJob = { everyMinutes: number } & (
       procedure: string
     }
   /** What takes more than the database. */
-  | { name: string; run: (db: Database) => Promise<void> }
+  | { name: string; run: (db: Database, setting: Setting) => Promise<void> }
 )
 
 export const TIMED_JOBS: readonly TimedJob[] = [
@@ -24,6 +28,8 @@ export const TIMED_JOBS: readonly TimedJob[] = [
   // Whoever tries a schedule waits for its mail.
   { name: 'report mails', run: (db) => sendDueReports(db), everyMinutes: 0.1 },
   { name: 'settlement statements', run: (db) => sendDueStatements(db), everyMinutes: 15 },
+  // A guest waits for what a lost notice would have told.
+  { name: 'web shops', run: workForShops, everyMinutes: 0.05 },
 ]
 
 const MINUTE_MS = 60_000
@@ -35,8 +41,12 @@ const MINUTE_MS = 60_000
 const PAUSE_MS = 50
 
 /** Calls it until nothing is left. Two of these at the same time do each thing once. */
-export async function runTimedJob(db: Database, job: TimedJob): Promise<void> {
-  if ('run' in job) return job.run(db)
+export async function runTimedJob(
+  db: Database,
+  job: TimedJob,
+  setting: Setting = () => undefined,
+): Promise<void> {
+  if ('run' in job) return job.run(db, setting)
   let done: number
   do {
     const { rows } = await db.query<{ done: number }>(`select ${job.procedure}() as done`)
@@ -46,12 +56,15 @@ export async function runTimedJob(db: Database, job: TimedJob): Promise<void> {
 }
 
 /** Runs each job now, for what fell due while nobody was there, and then by its interval. Gives the way to end that. */
-export function startTimedJobs(db: Database, jobs = TIMED_JOBS): () => Promise<void> {
+export function startTimedJobs(
+  { db, setting }: Pick<BackendContext, 'db' | 'setting'>,
+  jobs = TIMED_JOBS,
+): () => Promise<void> {
   const timers = new Map<TimedJob, ReturnType<typeof setTimeout>>()
   const running = new Map<TimedJob, Promise<void>>()
   let isStopped = false
   function run(job: TimedJob) {
-    const work = runTimedJob(db, job)
+    const work = runTimedJob(db, job, setting)
       // The next round tries again.
       .catch((error) =>
         console.error(`The timed job ${'run' in job ? job.name : job.procedure} failed:`, error),

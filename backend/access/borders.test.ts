@@ -160,14 +160,14 @@ const MAY: Record<string, string> = {
     branch_online_order_settings branch_payment_methods branch_trading_hours catalogue_versions
     company_options customer_app_settings day_end_closure_tombstones delivery_note_items discount_rules
     drawer_payouts empties_returns external_order_items external_orders grv_line_units kitchen_events
-    picking_slip_line_units picking_slip_lines picking_slips platform_order_items platform_orders print_jobs
-    profiles refund_lines refunds regions stock_allocations stock_movements tax_codes terminal_floats
-    units_of_measure user_assignments voucher_redemptions waiter_tips woocommerce_order_items yoco_config
-    zapper_config`,
+    order_versions picking_slip_line_units picking_slip_lines picking_slips platform_order_items
+    platform_orders print_jobs profiles refund_lines refunds regions stock_allocations stock_movements
+    tax_codes terminal_floats units_of_measure user_assignments voucher_redemptions waiter_tips
+    woocommerce_order_items woocommerce_orders yoco_config zapper_config`,
   'staff read, add': `
     stock_adjustments stock_unit_events stocktake_events`,
   'staff read, change': `
-    delivery_notes stocktake_items support_screen_sessions woocommerce_orders`,
+    delivery_notes stocktake_items support_screen_sessions`,
   'staff read, add, change': `
     stock_units`,
   'staff read, add, change, remove': `

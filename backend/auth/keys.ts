@@ -31,6 +31,10 @@ export function keysOf(dataDir: string): Keys {
   return keys
 }
 
+/** Under it the secrets of other services are stored. It follows from the folder's own, so a backup of both opens them. */
+export const sealingKeyOf = ({ tokenSecret }: Keys): string =>
+  createHash('sha256').update(`sealing ${tokenSecret}`).digest('hex')
+
 const ISSUER = 'tillora'
 const MOST_REMEMBERED = 1000
 

@@ -81,4 +81,6 @@ export interface ServerFunctions {
   'validate-kds-token': typeof import('./validate-kds-token').default
   'verify-manager-override': typeof import('./verify-manager-override').default
   'verify-turnstile': typeof import('./verify-turnstile').default
+  'woocommerce-update-order-status': typeof import('./woocommerce-update-order-status').default
+  'woocommerce-webhook-receiver': typeof import('./woocommerce-webhook-receiver').default
 }

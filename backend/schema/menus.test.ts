@@ -76,7 +76,7 @@ test('applies prices in the order in which they fall due, and says what is wrong
   await schedule(60, -5)
   await rows('alter table price_change_queue enable trigger apply_due_now')
 
-  await startTimedJobs(backend.context.db)()
+  await startTimedJobs(backend.context)()
   expect(await queue()).toEqual([
     { new_price: 0, status: 'failed', error: expect.stringContaining('R0.00') },
     { new_price: 42, status: 'applied', error: null },

@@ -2913,6 +2913,13 @@ export type Database = {
         Link<'order_items_product_id_fkey', ['product_id'], 'products', ['id']>,
         Link<'order_items_sale_id_fkey', ['sale_id'], 'sales', ['id']>,
       ]>
+      order_versions: Table<{
+        branch_id: string
+        updated_at: string
+        version: number
+      }, 'branch_id', never, [
+        Link<'order_versions_branch_id_fkey', ['branch_id'], 'branches', ['id'], true>,
+      ]>
       party_identifiers: Table<{
         created_at: string
         document_label: string | null
@@ -5658,21 +5665,29 @@ export type Database = {
         Link<'woocommerce_audit_log_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
       ]>
       woocommerce_order_items: Table<{
+        choices: string[]
         created_at: string
         id: string
+        is_charge: boolean
         line_total: number | null
         name: string | null
         order_id: string
+        position: number
         product_id: string | null
         quantity: number | null
         sku: string | null
         unit_price: number | null
+        wc_product_id: number | null
+        wc_variation_id: number | null
       }, 'order_id', never, [
         Link<'woocommerce_order_items_order_id_fkey', ['order_id'], 'woocommerce_orders', ['id']>,
         Link<'woocommerce_order_items_product_id_fkey', ['product_id'], 'products', ['id']>,
       ]>
       woocommerce_orders: Table<{
         branch_id: string
+        cancel_reason: string | null
+        cancelled_at: string | null
+        cancelled_here: boolean
         completed_at: string | null
         created_at: string
         currency: string | null
@@ -5680,23 +5695,34 @@ export type Database = {
         customer_name: string | null
         customer_note: string | null
         customer_phone: string | null
+        due_since: string | null
         fulfilment_type: string | null
         id: string
+        kitchen_cancel_claimed_at: string | null
+        kitchen_cancel_printed_at: string | null
+        kitchen_claimed_at: string | null
         kitchen_printed_at: string | null
+        kitchen_slips: number | null
         loaded_at: string | null
+        loaded_terminal_id: string | null
+        modified_at: string | null
         paid_online: boolean
         payment_method: string | null
         ready_at: string | null
         received_at: string
+        signed_by_name: string | null
         state: string
-        store_id: string
+        store_id: string | null
+        store_url: string | null
         tillora_sale_id: string | null
         total: number | null
         wc_order_id: number | null
         wc_order_number: string | null
         wc_status: string | null
-      }, 'branch_id' | 'store_id', never, [
+      }, 'branch_id', never, [
         Link<'woocommerce_orders_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'woocommerce_orders_loaded_terminal_id_fkey', ['loaded_terminal_id'], 'terminals', ['id']>,
+        Link<'woocommerce_orders_loaded_terminal_id_fkey', ['loaded_terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
         Link<'woocommerce_orders_store_id_fkey', ['store_id'], 'woocommerce_stores', ['id']>,
         Link<'woocommerce_orders_tillora_sale_id_fkey', ['tillora_sale_id'], 'sales', ['id']>,
       ]>
@@ -5723,11 +5749,15 @@ export type Database = {
         active: boolean
         auto_print_kitchen: boolean
         branch_id: string
+        busy_until: string | null
         created_at: string
         id: string
         last_error: string | null
         last_error_at: string | null
         last_ok_at: string | null
+        next_ask_at: string
+        orders_asked_until: string | null
+        orders_since: string
         out_of_stock_behaviour: string
         payment_method_map: Json
         publish_all_products: boolean
@@ -5750,11 +5780,26 @@ export type Database = {
         kind: string | null
         last_error: string | null
         next_run_at: string | null
+        payload: Json
         state: string
         store_id: string
+        subject: string | null
         updated_at: string
       }, 'store_id', never, [
         Link<'woocommerce_sync_jobs_store_id_fkey', ['store_id'], 'woocommerce_stores', ['id']>,
+      ]>
+      woocommerce_webhook_events: Table<{
+        attempts: number
+        created_at: string
+        id: string
+        last_error: string | null
+        next_run_at: string
+        payload: Json
+        state: string
+        store_id: string
+        topic: string | null
+      }, 'payload' | 'store_id', never, [
+        Link<'woocommerce_webhook_events_store_id_fkey', ['store_id'], 'woocommerce_stores', ['id']>,
       ]>
       yoco_config: Table<{
         created_at: string

@@ -7,6 +7,7 @@ import type { FunctionCall } from '../runtime/define'
 import { Refusal } from '../runtime/define'
 import type { Place } from '../runtime/terminals'
 import { jsonRows } from '../sync-terminal-data/rows'
+import { completePaid } from './completePaid'
 
 export type ExternalOrder = Row<'external_orders'>
 
@@ -81,7 +82,7 @@ export async function acceptOrder(
     saleId,
     order.order_number,
   ])
-  if (order.payment_state === 'paid') await completePaid(sql, order, saleId, place)
+  if (order.payment_state === 'paid') await completePaid(sql, { orderId: order.id, saleId, place })
   await sql.query(
     `update external_orders set state = 'accepted', sale_handoff_status = 'linked', tillora_sale_id = $2 where id = $1`,
     [order.id, saleId],
@@ -151,20 +152,4 @@ const chargeOf = (order: ExternalOrder, amount: number): OrderLine => {
     basePrice: amount,
     quantity: 1,
   }
-}
-
-/** The money came in at the shop where he ordered, so no drawer has it. */
-async function completePaid(sql: Sql, order: ExternalOrder, saleId: string, place: Place): Promise<void> {
-  await sql.query(
-    `select internal.record_sale($2, $3, jsonb_build_object(
-       'open_sale_id', id,
-       'sale', to_jsonb(sales) - '{id,created_at,trading_date,cash_session_id}'::text[] || jsonb_build_object(
-         'client_sale_id', 'external_' || $4::text, 'payment_method', 'paid_online', 'payment_status', 'completed'),
-       'sale_items', (select jsonb_agg(to_jsonb(sale_items)) from sale_items where sale_id = sales.id),
-       'order_items', '[]'::jsonb,
-       'pos_payments', jsonb_build_array(jsonb_build_object(
-         'id', $4::text, 'payment_method', 'paid_online', 'amount', total_amount))))
-     from sales where id = $1`,
-    [saleId, place.branchId, place.terminalId, order.id],
-  )
 }

@@ -62,6 +62,11 @@ export interface FunctionCall<Input> {
   answer: unknown
 }
 
+export interface AskCall<Input> extends Pick<FunctionCall<Input>, 'input' | 'address' | 'setting'> {
+  /** One short query, past all row rules: it has to ask itself what the caller may see, such as `access.branches`. */
+  read<Row>(text: string, params?: readonly unknown[]): Promise<Row[]>
+}
+
 /** `Input` is the schema of the body (or, for GET, of the query), from which callers learn what to send. */
 export interface ServerFunction<Input extends z.ZodType = z.ZodType, Reply extends object = object> {
   access: Access
@@ -70,7 +75,7 @@ export interface ServerFunction<Input extends z.ZodType = z.ZodType, Reply exten
    * Runs before the transaction begins: the place to ask another service. `run` gets what it returns as its
    * `answer`.
    */
-  ask?(call: Pick<FunctionCall<z.output<Input>>, 'input' | 'address' | 'setting'>): Promise<unknown>
+  ask?(call: AskCall<z.output<Input>>): Promise<unknown>
   /** Answers a `Response`, or a value that is sent as JSON. Callers know its type, so say it where rows are read. */
   run(call: FunctionCall<z.output<Input>>): Promise<Reply>
 }

@@ -39,10 +39,7 @@ export async function runFunction(
   const answer = await askFirst(context, definition, { caller, given, address })
 
   const work = async (sql: Sql): Promise<Response> => {
-    await sql.query(`select set_config('request.jwt.claims', $1, true)`, [
-      // Row rules don't apply here, but triggers and procedures still learn who acts.
-      JSON.stringify({ ...caller.claims, role: 'service_role' }),
-    ])
+    await actFor(sql, caller)
     await checkRole(sql, caller, definition.access)
     await sql.query('savepoint kept')
     try {
@@ -84,6 +81,12 @@ export async function runFunction(
   }
 }
 
+/** Row rules don't apply here, but triggers and procedures still learn who acts. */
+const actFor = (sql: Sql, caller: Caller) =>
+  sql.query(`select set_config('request.jwt.claims', $1, true)`, [
+    JSON.stringify({ ...caller.claims, role: 'service_role' }),
+  ])
+
 async function askFirst(
   context: BackendContext,
   { access, ask, input }: ServerFunction,
@@ -93,7 +96,12 @@ async function askFirst(
   // What is wrong with the input is said in one place, with the reply.
   if (!checked?.success) return undefined
   await checkRole(context.db, caller, access)
-  return ask!({ input: checked.data, address, setting: context.setting })
+  const read = <Row>(text: string, params?: readonly unknown[]) =>
+    context.db.transaction(async (sql) => {
+      await actFor(sql, caller)
+      return (await sql.query<Row>(text, params)).rows
+    })
+  return ask!({ input: checked.data, address, setting: context.setting, read })
 }
 
 /** What anyone may call also answers a device whose session has run out, or whose person owes a code. */

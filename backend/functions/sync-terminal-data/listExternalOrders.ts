@@ -10,10 +10,26 @@ type Item = Pick<
 
 export type ListedExternalOrder = Row<'external_orders'> & { items: Item[] }
 
-export type PendingWooOrder = Pick<
-  Row<'woocommerce_orders'>,
-  'id' | 'wc_order_number' | 'customer_name' | 'fulfilment_type' | 'total' | 'received_at' | 'paid_online'
->
+export interface PendingWooOrder
+  extends Pick<
+    Row<'woocommerce_orders'>,
+    | 'id'
+    | 'wc_order_number'
+    | 'customer_name'
+    | 'customer_note'
+    | 'fulfilment_type'
+    | 'total'
+    | 'received_at'
+    | 'paid_online'
+    | 'state'
+    | 'loaded_at'
+    | 'loaded_terminal_id'
+  > {
+  /** The till that has it. */
+  till: string | null
+  /** It is too old for a slip of its own: the kitchen hears of it when it is rung up. */
+  isLate: boolean
+}
 
 /** What has come in from outside and isn't settled, the longest waiting first: by app and web, and by the web shop. */
 export default terminalAction({
@@ -34,12 +50,32 @@ export default terminalAction({
     )
     const wooOrders = await jsonRows<PendingWooOrder>(
       sql,
-      `select id, wc_order_number, customer_name, fulfilment_type, total, received_at, paid_online
-       from woocommerce_orders
-       where branch_id = $1 and state = 'received' and tillora_sale_id is null
-       order by received_at limit 20`,
+      `select orders.id, wc_order_number, customer_name, customer_note, fulfilment_type, total, received_at, paid_online, state,
+         loaded_at, loaded_terminal_id, terminals.name as till,
+         kitchen_claimed_at is null and state = 'received' and due_since <= internal.web_slip_limit()
+           and exists (select from internal.due_web_orders($1) as due where due.id = orders.id) as "isLate"
+       from woocommerce_orders as orders left join terminals on terminals.id = loaded_terminal_id
+       where orders.branch_id = $1 and state in ('received', 'loaded_at_pos') and tillora_sale_id is null
+       order by received_at limit 50`,
       [place.branchId],
     )
-    return { orders, wooOrders }
+    const { rows } = await sql.query<{ slipsDue: boolean; cancelled: string[] }>(
+      `select
+         exists (select from internal.due_web_orders($1) where due_since > internal.web_slip_limit())
+           or exists (select from internal.due_web_cancellations($1)) as "slipsDue",
+         array(
+           select id::text from woocommerce_orders
+           where branch_id = $1 and loaded_terminal_id = $2 and state in ('cancelled', 'failed')
+             and cancelled_at > now() - interval '1 day' and tillora_sale_id is null) as cancelled`,
+      [place.branchId, place.terminalId],
+    )
+    return {
+      orders,
+      wooOrders,
+      /** The kitchen is still to be told of some: `claim_web_slip`. */
+      slipsDue: rows[0]!.slipsDue,
+      /** Web orders that this till has loaded and that were cancelled since. */
+      cancelledWooOrders: rows[0]!.cancelled,
+    }
   },
 })

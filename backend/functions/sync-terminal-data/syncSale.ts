@@ -74,6 +74,7 @@ const isOwnOrder = ({ sale, sale_items, pos_payments, ...more }: SaleItem): bool
     more.discarded ||
     more.quote_ids?.length ||
     more.held_order_ids?.length ||
+    more.woo_order_ids?.length ||
     more.refund_ids?.length ||
     more.redemption_ids?.length ||
     more.stock_unit_ids?.length

@@ -19,6 +19,7 @@ alter publication supabase_realtime add table
   external_orders,
   login_attempts,
   order_items,
+  order_versions,
   platform_orders,
   sales,
   security_incidents,

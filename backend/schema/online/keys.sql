@@ -52,10 +52,25 @@ alter table woocommerce_stores add foreign key (branch_id) references branches o
 
 alter table woocommerce_orders
   add foreign key (branch_id) references branches deferrable,
-  add foreign key (store_id) references woocommerce_stores on delete cascade,
+  -- Orders outlive the link: they were paid.
+  add foreign key (store_id) references woocommerce_stores on delete set null,
+  add foreign key (loaded_terminal_id) references terminals on delete set null,
   add foreign key (tillora_sale_id) references sales on delete set null;
 create index on woocommerce_orders (branch_id, received_at desc);
+-- What a till asks for again and again.
+create index on woocommerce_orders (branch_id) where state in ('received', 'loaded_at_pos') and tillora_sale_id is null;
+create index on woocommerce_orders (branch_id, cancelled_at) where cancelled_at is not null;
 create index on woocommerce_orders (tillora_sale_id);
+create index on woocommerce_orders (loaded_terminal_id);
+
+alter table internal.web_shop_beginnings add foreign key (branch_id) references branches on delete cascade;
+alter table internal.web_shop_keys add foreign key (store_id) references woocommerce_stores on delete cascade;
+
+alter table woocommerce_webhook_events add foreign key (store_id) references woocommerce_stores on delete cascade;
+create index on woocommerce_webhook_events (store_id, created_at);
+create index on woocommerce_webhook_events (next_run_at) where state = 'waiting';
+
+alter table order_versions add foreign key (branch_id) references branches on delete cascade;
 
 alter table woocommerce_order_items
   add foreign key (order_id) references woocommerce_orders on delete cascade,
@@ -74,6 +89,9 @@ create index on woocommerce_product_links (product_id);
 
 alter table woocommerce_sync_jobs add foreign key (store_id) references woocommerce_stores on delete cascade;
 create index on woocommerce_sync_jobs (store_id, updated_at desc);
+-- What changes again before it was told is told once.
+create unique index woocommerce_sync_jobs_one_open on woocommerce_sync_jobs (store_id, kind, subject)
+  where state in ('queued', 'failed');
 create index on woocommerce_sync_jobs (next_run_at) where state in ('queued', 'failed');
 
 alter table woocommerce_audit_log add foreign key (branch_id) references branches on delete cascade;

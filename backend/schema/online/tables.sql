@@ -177,13 +177,50 @@ create table woocommerce_stores (
   last_error text,
   last_error_at timestamptz,
   webhooks_registered_at timestamptz,
+  -- What was ordered before the shop was first linked was dealt with elsewhere.
+  orders_since timestamptz not null default now(),
+  -- Up to when the shop has been asked for changed orders.
+  orders_asked_until timestamptz,
+  next_ask_at timestamptz not null default now(),
+  -- Whoever works through its queue has until then; nobody else begins meanwhile.
+  busy_until timestamptz,
+  created_at timestamptz not null default now()
+);
+
+-- When a branch first took orders from a shop. It outlives the link, which may be cut and made anew.
+create table internal.web_shop_beginnings (
+  branch_id uuid not null,
+  store_url text not null,
+  began_at timestamptz not null default now(),
+  primary key (branch_id, store_url)
+);
+
+-- The shop's API keys, sealed under a key that the database doesn't have.
+create table internal.web_shop_keys (
+  store_id uuid primary key,
+  sealed text not null,
+  changed_at timestamptz not null default now()
+);
+
+-- Notices as the shops sent them. Each is sent once, so it is written down before anything is done about it.
+create table woocommerce_webhook_events (
+  id uuid primary key default gen_random_uuid(),
+  store_id uuid not null,
+  topic text,
+  payload jsonb not null,
+  state text not null default 'waiting' check (state in ('waiting', 'done', 'dead')),
+  attempts integer not null default 0,
+  next_run_at timestamptz not null default now(),
+  last_error text,
   created_at timestamptz not null default now()
 );
 
 create table woocommerce_orders (
   id uuid primary key default gen_random_uuid(),
   branch_id uuid not null,
-  store_id uuid not null,
+  -- Empty once the shop was disconnected; its address then says whose order it was.
+  store_id uuid,
+  store_url text,
   wc_order_id bigint,
   wc_order_number text,
   wc_status text,
@@ -200,9 +237,25 @@ create table woocommerce_orders (
   tillora_sale_id uuid,
   received_at timestamptz not null default now(),
   loaded_at timestamptz,
+  loaded_terminal_id uuid,
   ready_at timestamptz,
   completed_at timestamptz,
+  cancelled_at timestamptz,
+  cancel_reason text,
+  -- Somebody here has cancelled it, and the shop's later notices change nothing.
+  cancelled_here boolean not null default false,
+  signed_by_name text,
+  -- The shop's own time of its last change. An older notice changes nothing.
+  modified_at timestamptz,
+  -- Since when it is to be made: paid, or to be paid on collection.
+  due_since timestamptz,
+  -- A till has taken it upon itself to tell the kitchen, and then has. With 0 slips no paper shows it.
+  kitchen_claimed_at timestamptz,
   kitchen_printed_at timestamptz,
+  kitchen_slips integer,
+  -- The same for the news that it was cancelled.
+  kitchen_cancel_claimed_at timestamptz,
+  kitchen_cancel_printed_at timestamptz,
   created_at timestamptz not null default now(),
   -- The storefront repeats a notice that it got no answer to.
   unique (store_id, wc_order_id)
@@ -212,12 +265,27 @@ create table woocommerce_order_items (
   id uuid primary key default gen_random_uuid(),
   order_id uuid not null,
   product_id uuid,
+  wc_product_id bigint,
+  wc_variation_id bigint,
   name text,
   sku text,
   quantity numeric,
   unit_price numeric(12,2),
+  -- What was paid for it: with VAT, after coupons.
   line_total numeric(12,2),
+  -- What the customer chose for it, such as "Size: Large".
+  choices text[] not null default '{}',
+  -- Delivery and fees: nobody cooks them.
+  is_charge boolean not null default false,
+  position integer not null default 0,
   created_at timestamptz not null default now()
+);
+
+-- How often what came in from outside has changed at a branch. Tills without a user hear of it by this count alone.
+create table order_versions (
+  branch_id uuid primary key,
+  version bigint not null default 1,
+  updated_at timestamptz not null default now()
 );
 
 create table woocommerce_product_links (
@@ -239,6 +307,9 @@ create table woocommerce_sync_jobs (
   id uuid primary key default gen_random_uuid(),
   store_id uuid not null,
   kind text,
+  -- What it is about, such as a product: there is one open job for each.
+  subject text,
+  payload jsonb not null default '{}',
   state text not null default 'queued',
   attempts integer not null default 0,
   next_run_at timestamptz default now(),

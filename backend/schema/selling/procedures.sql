@@ -168,6 +168,7 @@ begin
     from held_orders join sales as paid on paid.id = sale_id join sales as own on own.id = _sale_id
     where held_orders.id = any (_held) and held_orders.branch_id = own.branch_id and paid.id <> own.id;
   end if;
+  _warnings := _warnings || internal.settle_web_orders(_sale_id, _item);
   if _points > 0 then
     perform internal.award_sale(
       (_item #>> '{loyalty,patron_id}')::uuid, _sale_id, _tenant_id, _points,
@@ -347,6 +348,9 @@ begin
     );
   end if;
 
+  if _discarded is not true then
+    perform internal.demand_unsold_web_orders(_branch_id, _item);
+  end if;
   _unexplained := internal.refund_differences(_item, _branch_id);
   _warning := nullif(concat_ws(' | ',
     internal.sale_differences(_item, _given.total_amount, _given.discount_amount + _given.loyalty_discount_amount),

@@ -251,6 +251,7 @@ insert into internal.security_risks values
   ('void_after_payment', 'high'),
   ('money_back_without_refund', 'high'),
   ('other_cash_expected', 'high'),
+  ('web_order_differs', 'high'),
   ('cash_count_corrected', 'high'),
   ('day_closed_without_line', 'high'),
   ('sale_voided', 'medium'),

@@ -41,6 +41,8 @@ export interface SaleSyncPayload {
   quote_ids: string[]
   /** Held orders that it bills. Missing in sales of an earlier release, as the next two. */
   held_order_ids?: string[]
+  /** Orders of the web shop that it rings up. Missing in sales of an earlier release. */
+  woo_order_ids?: string[]
   /** Refunds that it pays out, in goods or money. */
   refund_ids?: string[]
   /** What was taken off refund vouchers for it. */
@@ -112,6 +114,7 @@ export function buildSaleRows(sale: SaleToRecord): SaleSyncPayload {
     stock_unit_ids: [...new Set(sold.flatMap((line) => line.selectedUnitIds ?? []))],
     quote_ids: [...new Set(sold.flatMap((line) => line.quoteId ?? []))],
     held_order_ids: [...new Set(sold.flatMap((line) => line.heldOrderId ?? []))],
+    woo_order_ids: [...new Set(sold.flatMap((line) => line.wooOrderId ?? []))],
     refund_ids: [...new Set(cart.flatMap(({ refund }) => refund?.id ?? []))],
     redemption_ids: snapshot.voucher ? [snapshot.voucher.redemptionId] : [],
     open_sale_id: openOrder?.id ?? null,

@@ -71,6 +71,7 @@ const NOTHING_SOLD = {
   stock_unit_ids: [],
   quote_ids: [],
   held_order_ids: [],
+  woo_order_ids: [],
   open_sale_id: null,
   open_order: null,
   loyalty: null,

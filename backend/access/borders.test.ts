@@ -162,19 +162,18 @@ const MAY: Record<string, string> = {
     drawer_payouts empties_returns external_order_items external_orders grv_line_units kitchen_events
     order_versions picking_slip_line_units picking_slip_lines picking_slips platform_order_items
     platform_orders print_jobs profiles refund_lines refunds regions stock_allocations stock_movements
-    tax_codes terminal_floats units_of_measure user_assignments voucher_redemptions waiter_tips
-    woocommerce_order_items woocommerce_orders yoco_config zapper_config`,
+    stock_unit_events stock_unit_identifiers stock_units tax_codes terminal_floats units_of_measure
+    user_assignments voucher_redemptions waiter_tips woocommerce_order_items woocommerce_orders yoco_config
+    zapper_config`,
   'staff read, add': `
-    stock_adjustments stock_unit_events stocktake_events`,
+    stock_adjustments stocktake_events`,
   'staff read, change': `
     delivery_notes stocktake_items support_screen_sessions`,
-  'staff read, add, change': `
-    stock_units`,
   'staff read, add, change, remove': `
     branch_printers delivery_orders document_line_units prep_sheet_items prep_sheets
     production_batch_ingredients production_batches quote_items quotes reservations sales_order_lines
     sales_orders shift_checklists stock_batches stock_issue_items stock_issues stock_location_transfer_lines
-    stock_location_transfers stock_unit_identifiers transfer_headers transfer_lines`,
+    stock_location_transfers transfer_headers transfer_lines`,
   'staff read; managers add': `
     cash_reconciliations day_end_closures trading_day_overrides voids`,
   'staff read; owner change': `

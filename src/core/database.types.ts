@@ -1449,9 +1449,11 @@ export type Database = {
         tenant_id: string
         unit_id: string | null
       }, 'doc_id' | 'doc_line_id' | 'doc_type' | 'tenant_id', never, [
+        Link<'document_line_units_batch_id_fkey', ['batch_id'], 'stock_batch_list', ['id']>,
         Link<'document_line_units_batch_id_fkey', ['batch_id'], 'stock_batches', ['id']>,
         Link<'document_line_units_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'document_line_units_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+        Link<'document_line_units_unit_id_fkey', ['unit_id'], 'stock_unit_list', ['id']>,
         Link<'document_line_units_unit_id_fkey', ['unit_id'], 'stock_units', ['id']>,
       ]>
       drawer_payouts: Table<{
@@ -1970,6 +1972,7 @@ export type Database = {
         Link<'grv_line_units_grv_line_id_fkey', ['grv_line_id'], 'grv_lines', ['id']>,
         Link<'grv_line_units_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'grv_line_units_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+        Link<'grv_line_units_unit_id_fkey', ['unit_id'], 'stock_unit_list', ['id']>,
         Link<'grv_line_units_unit_id_fkey', ['unit_id'], 'stock_units', ['id']>,
       ]>
       grv_lines: Table<{
@@ -1994,6 +1997,7 @@ export type Database = {
         unit_cost: number | null
         vat_rate: number | null
       }, 'grv_id', never, [
+        Link<'grv_lines_batch_id_fkey', ['batch_id'], 'stock_batch_list', ['id']>,
         Link<'grv_lines_batch_id_fkey', ['batch_id'], 'stock_batches', ['id']>,
         Link<'grv_lines_grv_id_fkey', ['grv_id'], 'goods_receipts', ['id']>,
         Link<'grv_lines_grv_id_fkey', ['grv_id'], 'goods_received_vouchers', ['id']>,
@@ -3227,6 +3231,7 @@ export type Database = {
         Link<'picking_slip_line_units_picking_slip_line_id_fkey', ['picking_slip_line_id'], 'picking_slip_lines', ['id']>,
         Link<'picking_slip_line_units_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'picking_slip_line_units_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+        Link<'picking_slip_line_units_unit_id_fkey', ['unit_id'], 'stock_unit_list', ['id']>,
         Link<'picking_slip_line_units_unit_id_fkey', ['unit_id'], 'stock_units', ['id']>,
       ]>
       picking_slip_lines: Table<{
@@ -4605,6 +4610,7 @@ export type Database = {
         Link<'stock_allocations_source_line_id_fkey', ['source_line_id'], 'sales_order_lines', ['id']>,
         Link<'stock_allocations_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'stock_allocations_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+        Link<'stock_allocations_unit_id_fkey', ['unit_id'], 'stock_unit_list', ['id']>,
         Link<'stock_allocations_unit_id_fkey', ['unit_id'], 'stock_units', ['id']>,
       ]>
       stock_batches: Table<{
@@ -4790,6 +4796,7 @@ export type Database = {
         Link<'stock_unit_events_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'stock_unit_events_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
         Link<'stock_unit_events_to_branch_id_fkey', ['to_branch_id'], 'branches', ['id']>,
+        Link<'stock_unit_events_unit_id_fkey', ['unit_id'], 'stock_unit_list', ['id']>,
         Link<'stock_unit_events_unit_id_fkey', ['unit_id'], 'stock_units', ['id']>,
       ]>
       stock_unit_identifiers: Table<{
@@ -4800,6 +4807,7 @@ export type Database = {
         is_primary: boolean
         unit_id: string
       }, 'unit_id', never, [
+        Link<'stock_unit_identifiers_unit_id_fkey', ['unit_id'], 'stock_unit_list', ['id']>,
         Link<'stock_unit_identifiers_unit_id_fkey', ['unit_id'], 'stock_units', ['id']>,
       ]>
       stock_units: Table<{
@@ -4827,6 +4835,7 @@ export type Database = {
         warranty_expires_at: string | null
         warranty_starts_at: string | null
       }, 'product_id' | 'tenant_id', never, [
+        Link<'stock_units_batch_id_fkey', ['batch_id'], 'stock_batch_list', ['id']>,
         Link<'stock_units_batch_id_fkey', ['batch_id'], 'stock_batches', ['id']>,
         Link<'stock_units_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'stock_units_created_by_fkey', ['created_by'], 'profiles', ['id']>,
@@ -6050,6 +6059,48 @@ export type Database = {
       }
       Relationships: []
       }
+      stock_batch_list: {
+      Row: {
+        batch_number: string | null
+        branch_id: string | null
+        branch_name: string | null
+        expiry_date: string | null
+        id: string | null
+        product_id: string | null
+        product_name: string | null
+        quantity_remaining: number | null
+        received_at: string | null
+        tenant_id: string | null
+      }
+      Relationships: [
+        Link<'stock_batches_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'stock_batches_product_id_fkey', ['product_id'], 'products', ['id']>,
+        Link<'stock_batches_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
+        Link<'stock_batches_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+      ]
+      }
+      stock_unit_list: {
+      Row: {
+        branch_id: string | null
+        condition: string | null
+        cost: number | null
+        id: string | null
+        product_id: string | null
+        product_name: string | null
+        product_sku: string | null
+        received_at: string | null
+        serial_number: string | null
+        status: string | null
+        tenant_id: string | null
+        unit_number: string | null
+      }
+      Relationships: [
+        Link<'stock_units_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'stock_units_product_id_fkey', ['product_id'], 'products', ['id']>,
+        Link<'stock_units_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
+        Link<'stock_units_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+      ]
+      }
       suppliers: {
       Row: {
         created_at: string
@@ -6127,6 +6178,7 @@ export type Database = {
         unit_id: string | null
       }
       Relationships: [
+        Link<'stock_unit_events_unit_id_fkey', ['unit_id'], 'stock_unit_list', ['id']>,
         Link<'stock_unit_events_unit_id_fkey', ['unit_id'], 'stock_units', ['id']>,
       ]
       }
@@ -6169,6 +6221,7 @@ export type Database = {
       account_statement: { Args: { _account_id: string; _from?: string | null; _to?: string | null; _branch_id?: string | null; _skip?: number | null; _take?: number | null }; Returns: Json }
       add_loyalty_points: { Args: { p_patron_id: string; p_points: number; p_transaction_type: string; p_description: string; p_sale_id?: string | null; p_created_by?: string | null; p_id?: string | null }; Returns: number }
       add_scanned_modifiers: { Args: { _customer_id: string; _groups: Json; _product_ids: string[] }; Returns: Json }
+      add_stock_units: { Args: { p_branch_id: string; p_product_id: string; p_units: Json; p_are_missing: boolean }; Returns: undefined }
       admin_load_patron_wallet_credit: { Args: { _customer_id: string; _profile_id: string; _amount: number; _reason: string; _idempotency_key: string; _reference?: string | null }; Returns: Json }
       administered_people: { Args: never; Returns: string[] }
       ai_usage: { Args: { _tenant_id?: string | null }; Returns: { tenant_id: string; tenant_name: string; feature: string; calls: number; units: number; last_call: string }[] }
@@ -6255,6 +6308,7 @@ export type Database = {
       match_bank_line: { Args: { _bank_transaction_id: string; _journal_lines: string[] }; Returns: undefined }
       match_bank_lines: { Args: { _bank_account_id: string; _bank_transactions: string[] }; Returns: number }
       menu_lock: { Args: { _customer_id: string }; Returns: { control_level: string; is_head_office: boolean }[] }
+      missing_serials: { Args: { _branch_id: string }; Returns: { product_id: string; product_name: string; branch_qty: number; live_units: number; missing: number; grv_line_id: string }[] }
       missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; product_id: string }[] }
       move_store: { Args: { _branch_id: string; _franchisee_id?: string | null; _administrators?: string[] | null }; Returns: undefined }
       next_document_number: { Args: { p_tenant_id: string; p_branch_id: string; p_doc_type: string; p_prefix: string }; Returns: string }

@@ -32,7 +32,9 @@ alter table stock_batches
   add foreign key (product_id) references products deferrable,
   add foreign key (supplier_id) references fin_suppliers on delete set null,
   add foreign key (grv_line_id) references grv_lines on delete set null;
-create index on stock_batches (tenant_id, expiry_date);
+create index on stock_batches (tenant_id, expiry_date, id);
+-- Most batches are empty, and the list of what expires passes them by.
+create index on stock_batches (tenant_id, expiry_date, id) where quantity_remaining > 0;
 create index on stock_batches (branch_id, expiry_date);
 create index on stock_batches (product_id, expiry_date);
 create index on stock_batches (supplier_id);
@@ -51,7 +53,7 @@ alter table stock_units
 -- Two people type one serial number in two ways; it is still one unit.
 create unique index stock_units_tenant_serial_unique on stock_units (tenant_id, lower(serial_number));
 create index on stock_units (tenant_id, received_at desc);
-create index on stock_units (branch_id);
+create index on stock_units (branch_id, received_at, id);
 create index on stock_units (product_id, status);
 create index on stock_units (supplier_id);
 create index on stock_units (grv_line_id);

@@ -33,6 +33,35 @@ begin
   return _moved;
 end $$;
 
+-- The one way in which units come into being: each with a number of its own, its maker's mark and the first line of its history.
+create function internal.make_units(_units stock_units[], _event jsonb) returns uuid[]
+language sql set search_path = public as $$
+  with unit as (
+    insert into stock_units (
+      id, tenant_id, branch_id, product_id, unit_number, serial_number, condition, cost, received_at, supplier_id, grv_line_id,
+      warranty_starts_at, warranty_expires_at, notes, created_by)
+    select
+      coalesce(id, gen_random_uuid()), tenant_id, branch_id, product_id,
+      next_document_number(tenant_id, branch_id, 'stock_unit', 'U'), serial_number, condition, cost, now(), supplier_id,
+      grv_line_id, warranty_starts_at, warranty_expires_at, notes,
+      internal.known_person((_event ->> 'actor_id')::uuid, tenant_id)
+    from unnest(_units) with ordinality
+    order by ordinality
+    returning *
+  ), identifier as (
+    insert into stock_unit_identifiers (unit_id, identifier_type, identifier_value, is_primary)
+    select id, 'manufacturer', serial_number, true from unit
+  ), event as (
+    insert into stock_unit_events (
+      tenant_id, unit_id, event_type, new_status, source_type, source_id, source_line_id, to_branch_id, actor_id, notes, is_sandbox)
+    select
+      tenant_id, unit.id, 'received', unit.status, _event ->> 'source_type', (_event ->> 'source_id')::uuid,
+      (_event ->> 'source_line_id')::uuid, branch_id, created_by, _event ->> 'notes', branches.is_sandbox
+    from unit join branches on branches.id = branch_id
+  )
+  select coalesce(array_agg(id), '{}') from unit
+$$;
+
 -- With a voided sale its units are on the shelf again. After settle_sale by its name, for tills take the stock record first.
 create function return_voided_units() returns trigger
 language plpgsql security definer set search_path = public as $$

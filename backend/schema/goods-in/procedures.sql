@@ -166,30 +166,16 @@ begin
         'status', 'in_stock', 'branch_id', _grv.branch_id, 'sale_id', null, 'client_id', null, 'sold_at', null,
         'grv_line_id', _line_id, 'supplier_id', _grv.supplier_id, 'cost', _unit_cost, 'received_at', now()),
       _event || '{"event_type": "received"}');
-    with unit as (
-      insert into stock_units (
-        tenant_id, branch_id, product_id, unit_number, serial_number, received_at, cost, supplier_id, grv_line_id, created_by)
-      select
-        _grv.tenant_id, _grv.branch_id, _product_id,
-        next_document_number(_grv.tenant_id, _grv.branch_id, 'stock_unit', 'U'), serial, now(), _unit_cost, _grv.supplier_id,
-        _line_id, internal.known_person(_person, _grv.tenant_id)
-      from unnest(_serials) with ordinality as given(serial, place)
-      where not exists (
-        select from stock_units where tenant_id = _grv.tenant_id and lower(serial_number) = lower(serial))
-      order by place
-      returning id, serial_number
-    ), identifier as (
-      insert into stock_unit_identifiers (unit_id, identifier_type, identifier_value, is_primary)
-      select id, 'manufacturer', serial_number, true from unit
-    ), event as (
-      insert into stock_unit_events (
-        tenant_id, unit_id, event_type, new_status, source_type, source_id, source_line_id, to_branch_id, actor_id)
-      select
-        _grv.tenant_id, id, 'received', 'in_stock', 'grv', _grv.id, _line_id, _grv.branch_id,
-        internal.known_person(_person, _grv.tenant_id)
-      from unit
-    )
-    select _units || array_agg(id) into _units from unit;
+    _units := _units || internal.make_units(
+      array(
+        select jsonb_populate_record(null::stock_units, jsonb_build_object(
+          'tenant_id', _grv.tenant_id, 'branch_id', _grv.branch_id, 'product_id', _product_id, 'serial_number', serial,
+          'cost', _unit_cost, 'supplier_id', _grv.supplier_id, 'grv_line_id', _line_id))
+        from unnest(_serials) with ordinality as given(serial, place)
+        where not exists (
+          select from stock_units where tenant_id = _grv.tenant_id and lower(serial_number) = lower(serial))
+        order by place),
+      _event);
   end if;
   insert into grv_line_units (tenant_id, grv_line_id, unit_id)
   select _grv.tenant_id, _line_id, id from unnest(_units) as id where id is not null

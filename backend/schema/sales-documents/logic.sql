@@ -234,11 +234,15 @@ begin
     ) as pick
     where access.serves_company(tenant_id) and case doc_type
       when 'invoice' then true
+      -- Written together with the note, which takes them off the shelf.
+      when 'delivery_note' then true
       when 'sales_order' then exists (select from sales_orders where id = doc_id and status <> 'draft')
       when 'credit_note' then exists (select from credit_notes where id = doc_id and status <> 'draft')
-      when 'delivery_note' then
-        exists (select from delivery_notes where id = doc_id and status <> 'created')
-        or exists (select from delivery_note_items where id = doc_line_id and sales_order_line_id is not null)
+      when 'stock_issue' then exists (select from stock_issues where id = doc_id and status <> 'draft')
+      -- On arrival those that are missing are marked by their quantity.
+      when 'transfer' then
+        (tg_op <> 'UPDATE' or old.unit_id is distinct from new.unit_id)
+        and exists (select from transfer_headers where id = doc_id and status <> 'draft')
       else false
     end) then
     raise exception 'The serial numbers of this document can''t be changed any more' using errcode = 'check_violation';

@@ -30,6 +30,7 @@ language sql stable as $$
       when 'delivery_note' then (select note_number from delivery_notes where delivery_notes.id = change.reference_id)
       when 'sales_invoice' then (select invoice_number from sales_invoices where sales_invoices.id = change.reference_id)
       when 'credit_note' then (select credit_note_number from credit_notes where credit_notes.id = change.reference_id)
+      when 'stock_unit' then (select coalesce(serial_number, unit_number) from stock_units where stock_units.id = change.reference_id)
       when 'production' then (select batch_number from production_batches where production_batches.id = change.reference_id)
     end,
     coalesce(

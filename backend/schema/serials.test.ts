@@ -19,7 +19,12 @@ const insert = (table: string, row: Record<string, unknown>) => insertInto(backe
 beforeEach(async () => {
   tenant = await newTenant(backend)
   cashier = await clientFor(backend, tenant.people.cashier)
-  pistol = await insert('products', { customer_id: tenant.id, name: 'Pistol', sku: 'P', tracking_mode: 'serial' })
+  pistol = await insert('products', {
+    customer_id: tenant.id,
+    name: 'Pistol',
+    sku: 'P',
+    tracking_mode: 'serial',
+  })
 })
 
 type Given = { id?: string; serial_number: string } & Record<string, unknown>
@@ -55,11 +60,23 @@ const goods = (quantity: number) =>
 
 it('keeps units, their marks and their history from direct writes', async () => {
   const id = randomUUID()
-  await add([{ id, serial_number: 'S1', identifiers: [{ type: 'barrel', value: ' B1 ' }, { type: 'bolt', value: ' ' }] }])
+  await add([
+    {
+      id,
+      serial_number: 'S1',
+      identifiers: [
+        { type: 'barrel', value: ' B1 ' },
+        { type: 'bolt', value: ' ' },
+      ],
+    },
+  ])
   for (const change of [
     cashier.from('stock_units').update({ serial_number: 'OTHER' }).eq('id', id).select('id'),
     cashier.from('stock_unit_identifiers').delete().eq('unit_id', id).select('id'),
-    cashier.from('stock_unit_events').insert({ unit_id: id, event_type: 'sold', occurred_at: '2020-01-01' }).select('id'),
+    cashier
+      .from('stock_unit_events')
+      .insert({ unit_id: id, event_type: 'sold', occurred_at: '2020-01-01' })
+      .select('id'),
   ]) {
     expect((await change).data ?? []).toEqual([])
   }
@@ -91,8 +108,8 @@ it('captures what is missing whole or not at all, and once', async () => {
 
   const refused = {
     'Already on file: old': [{ serial_number: 'N1' }, { serial_number: 'old' }],
-    'twice': [{ serial_number: 'ab1' }, { serial_number: 'AB1 ' }],
-    'required': [{ serial_number: 'N1' }, { serial_number: ' ' }],
+    twice: [{ serial_number: 'ab1' }, { serial_number: 'AB1 ' }],
+    required: [{ serial_number: 'N1' }, { serial_number: ' ' }],
     'Somebody else': ['A', 'B', 'C', 'D', 'E'].map((serial_number) => ({ serial_number })),
   }
   for (const [words, units] of Object.entries(refused)) {
@@ -133,7 +150,12 @@ it('leaves to a document what has left with it', async () => {
   await add([{ id, serial_number: 'S1' }])
   const { id: tenant_id, branchId: branch_id } = tenant
   const note = await insert('delivery_notes', { tenant_id, branch_id, customer_name: 'Farm' })
-  const line = await insert('delivery_note_items', { tenant_id, delivery_note_id: note, product_id: pistol, quantity: 1 })
+  const line = await insert('delivery_note_items', {
+    tenant_id,
+    delivery_note_id: note,
+    product_id: pistol,
+    quantity: 1,
+  })
   const pick = { tenant_id, doc_type: 'delivery_note', doc_id: note, doc_line_id: line, unit_id: id }
   expect((await cashier.from('document_line_units').insert(pick)).error?.message).toMatch(/can't be changed/)
   await insert('document_line_units', pick)

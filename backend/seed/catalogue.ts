@@ -94,6 +94,8 @@ const REMOVABLE: Record<string, string[]> = {
   'Pizza and pasta': ['Garlic', 'Cheese', 'Chilli'],
 }
 const SERIAL_TRACKED = ['Inverter 1 kVA', 'Power bank 20 000 mAh', 'Solar lantern', 'Gas stove two-plate']
+const BATCH_TRACKED = ['Chicken livers 250 g', 'Muesli 750 g', 'Milk powder 500 g', 'Corned meat 300 g']
+const hasBatches = ({ name }: SeededProduct) => BATCH_TRACKED.includes(name)
 export const hasSerials = ({ name }: SeededProduct) => SERIAL_TRACKED.includes(name)
 
 function productRow(product: SeededProduct): Row {
@@ -124,7 +126,7 @@ function productRow(product: SeededProduct): Row {
     meal_type: group.mealType,
     prep_time_minutes: group.station ? 12 : undefined,
     removable_ingredients: REMOVABLE[group.name],
-    tracking_mode: hasSerials(product) ? 'serial' : undefined,
+    tracking_mode: hasSerials(product) ? 'serial' : hasBatches(product) ? 'batch' : undefined,
     max_discount_percent: group.department === 'Groceries' ? 10 : undefined,
   }
 }

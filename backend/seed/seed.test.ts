@@ -45,6 +45,14 @@ test.each([
      )`,
   ],
   [
+    'batches hold as much as the shelf',
+    `select name, quantity from branch_stock join products on products.id = product_id
+     where tracking_mode = 'batch' and quantity is distinct from (
+       select sum(quantity_remaining) from stock_batches
+       where stock_batches.product_id = products.id and stock_batches.branch_id = branch_stock.branch_id
+     )`,
+  ],
+  [
     "a sale's lines, discount, VAT and payments add up to its total",
     `select order_number, total_amount, lines.*, paid
      from sales

@@ -4,7 +4,7 @@ import { hasSerials, isSoldAt, productNamed, SEEDED_PRODUCTS, type SeededProduct
 import { DEMO_TENANT_ID, RESTAURANT, SHOP, TRAINING } from './company'
 import { supplierIdOf } from './departments'
 import { staffOf } from './people'
-import { at, idOf, insertRows, randomFrom } from './rows'
+import { at, day, idOf, insertRows, randomFrom } from './rows'
 
 const BRANCHES = [RESTAURANT, SHOP, TRAINING]
 const tenant_id = DEMO_TENANT_ID
@@ -192,6 +192,7 @@ export async function seedStockHistory(sql: Sql): Promise<void> {
   await dateMovements(sql)
   await seedStocktake(sql)
   await dateMovements(sql)
+  await seedBatches(sql)
 
   await sql.query(
     `update branch_stock set
@@ -218,6 +219,35 @@ export async function seedStockHistory(sql: Sql): Promise<void> {
       case when is_default_sales then least(quantity, 12) else quantity - least(quantity, 12) end
     from branch_stock join stock_locations using (branch_id)
     where is_default_sales or is_default_grv`)
+}
+
+/** What is left of each delivery: the first is sold out, and some of the next expires before anybody has bought it. */
+const BATCHES = [
+  { received: -24, expires: -3, share: 0 },
+  { received: -17, expires: -1, share: 0.1 },
+  { received: -10, expires: 12, share: 0.3 },
+  { received: -4, expires: 75, share: 0.6 },
+]
+
+async function seedBatches(sql: Sql): Promise<void> {
+  for (const [index, { received, expires, share }] of BATCHES.entries()) {
+    const before = BATCHES.slice(0, index).reduce((sum, batch) => sum + batch.share, 0)
+    await sql.query(
+      `insert into stock_batches (
+         tenant_id, branch_id, product_id, batch_number, received_at, expiry_date, quantity_received, quantity_remaining,
+         cost_per_unit)
+       select
+         customer_id, branch_id, product_id, 'L' || to_char($1::timestamptz, 'YYMMDD') || '-' || row_number() over (order by sku, branch_id),
+         $1, $2::date + 9 * (dense_rank() over (order by sku) - 1)::int, greatest(held, 24), held, cost_excl
+       from (
+         select
+           branch_stock.*, products.customer_id, sku, cost_excl,
+           round(quantity * ($3::numeric + $4::numeric)) - round(quantity * $3::numeric) as held
+         from branch_stock join products on products.id = product_id where tracking_mode = 'batch'
+       ) as stock`,
+      [at(received, '06:30'), day(expires), before, share],
+    )
+  }
 }
 
 /** A count of one category, posted with what it found. */

@@ -122,9 +122,13 @@ begin
   end if;
   _stock := internal.hold_stock(p_branch_id, p_product_id);
   -- An attempt before this one has landed, and only its answer was lost.
-  if exists (select from stock_units where id = any (_ids) and branch_id = p_branch_id) then return; end if;
+  if _count = (
+    select count(*) from stock_units as unit join unnest(_ids, _serials) as given(id, serial) using (id)
+    where branch_id = p_branch_id and lower(serial_number) = lower(serial)) then
+    return;
+  end if;
 
-  if _count = 0 or '' = any (_serials) or array_position(_serials, null) is not null then
+  if '' = any (_serials) or array_position(_serials, null) is not null then
     raise exception 'Serial number is required' using errcode = 'check_violation';
   elsif (select count(distinct lower(serial)) from unnest(_serials) as serial) < _count then
     raise exception 'The same serial number stands here twice' using errcode = 'check_violation';

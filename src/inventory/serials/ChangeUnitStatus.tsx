@@ -7,6 +7,7 @@ import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { Select } from '@/ui/Select'
 import { changeSerialUnitStatus, type SerialUnit, STOCK_UNIT_STATUSES } from './serialUnits'
+import { SHOWS_UNITS } from './unitRegister'
 
 interface ChangeUnitStatusProps {
   unit: SerialUnit
@@ -20,7 +21,7 @@ export function ChangeUnitStatus({ unit, onStatusChanged }: ChangeUnitStatusProp
   const [change, setChange] = useState(NOTHING)
   const { mutate: record, isPending } = useSave(() => changeSerialUnitStatus(unit, change), {
     success: 'Status updated',
-    refresh: ['stock_units'],
+    refresh: SHOWS_UNITS,
     onSaved() {
       setChange(NOTHING)
       onStatusChanged?.()

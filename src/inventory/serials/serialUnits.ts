@@ -2,7 +2,22 @@ import { containing } from '@/catalogue/productChoices'
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 
-/** Where a unit can be, in the order in which it is offered. */
+export const UNIT_STATUSES = [
+  { value: 'in_stock', label: 'In stock' },
+  { value: 'allocated', label: 'Allocated' },
+  { value: 'picked', label: 'Picked' },
+  { value: 'in_transit', label: 'In transit' },
+  { value: 'sold', label: 'Sold' },
+  { value: 'returned', label: 'Returned' },
+  { value: 'in_repair', label: 'In repair' },
+  { value: 'on_loan', label: 'On loan' },
+  { value: 'rented_out', label: 'Rented out' },
+  { value: 'consigned', label: 'Consigned' },
+  { value: 'written_off', label: 'Written off' },
+  { value: 'lost_stolen', label: 'Lost/stolen' },
+]
+
+/** What somebody can set by hand, in the order in which it is offered. */
 export const STOCK_UNIT_STATUSES = [
   'in_stock',
   'allocated',

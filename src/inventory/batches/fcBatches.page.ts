@@ -8,4 +8,5 @@ export default officePage({
   portals: ['branch'],
   option: 'trace.batch_tracking',
   words: 'lot batch expiry sell by best before',
+  load: () => import('./BatchExpiryList'),
 })

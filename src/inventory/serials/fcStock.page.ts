@@ -7,5 +7,7 @@ export default officePage({
   icon: Package,
   portals: ['branch'],
   option: 'compliance.firearms',
-  words: 'guns weapons',
+  needsBranch: true,
+  words: 'guns weapons serial units',
+  load: () => import('./UnitRegister'),
 })

@@ -1,0 +1,106 @@
+import { useQuery } from '@tanstack/react-query'
+import { Package } from 'lucide-react'
+import { useMemo } from 'react'
+import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
+import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
+import { branchesOf } from '@/core/companyBranches'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { day, figure } from '@/shared/officeText'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { SegmentedToggle } from '@/ui/SegmentedToggle'
+import { State } from '@/ui/State'
+import { useAddress } from '@/ui/useAddress'
+import { type Batch, batchesOf, expiryOf } from './batches'
+
+const COLUMNS: DataColumn<Batch>[] = [
+  { key: 'batch_number', header: 'Batch', width: 170, searchable: true, sortable: false },
+  { key: 'product_name', header: 'Product', searchable: true, sortable: false, hideOnPhone: true },
+  { key: 'branch_name', header: 'Store', width: 180, sortable: false, hideOnPhone: true },
+  {
+    key: 'received_at',
+    header: 'Received',
+    width: 130,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ received_at }) => day(received_at),
+  },
+  { key: 'expiry_date', header: 'Expiry', width: 130, cell: ({ expiry_date }) => day(expiry_date) },
+  {
+    key: 'quantity_remaining',
+    header: 'Remaining',
+    width: 110,
+    numeric: true,
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ quantity_remaining: left }) => (left === null ? '—' : figure(left)),
+  },
+  {
+    key: 'status',
+    header: 'Status',
+    width: 150,
+    sortable: false,
+    cell: ({ expiry_date }) => <BatchExpiry date={expiry_date} />,
+  },
+]
+
+const EXPIRY = {
+  none: { text: 'No expiry', needs: undefined },
+  expired: { text: 'Expired', needs: 'now' },
+  soon: { text: 'Within 30 days', needs: 'soon' },
+  valid: { text: 'Valid', needs: undefined },
+} as const
+
+function BatchExpiry({ date }: { date: string | null }) {
+  const { text, needs } = EXPIRY[expiryOf(date)]
+  return <State needs={needs}>{text}</State>
+}
+
+const SHOWN = [
+  { value: 'stocked', label: 'In stock' },
+  { value: 'all', label: 'All' },
+]
+
+export default function BatchExpiryList() {
+  const { tenantId = '' } = usePortalContext().context
+  const isTracked = useCompanyOption('trace.batch_tracking')
+  const [params, change] = useAddress()
+  const { data: branches = [] } = useQuery(branchesOf(tenantId))
+  const isInStock = params.get('show') !== 'all'
+  const source = useMemo(() => batchesOf(tenantId, isInStock), [tenantId, isInStock])
+  if (!isTracked) {
+    return (
+      <NoticeCard
+        icon={Package}
+        title="Batches & expiry"
+        text="Batch & expiry tracking is not enabled. Enable it in Company Options → Traceability."
+      />
+    )
+  }
+  return (
+    <DataTable
+      title="Batches & expiry"
+      source={source}
+      columns={COLUMNS}
+      filters={[
+        {
+          key: 'branch_id',
+          label: 'Store',
+          kind: 'choice',
+          options: branches.map(({ id, name }) => ({ value: id, label: name })),
+        },
+      ]}
+      defaultSort={{ key: 'expiry_date', direction: 'asc' }}
+      searchPlaceholder="Search batch or product…"
+      toolbar={
+        <SegmentedToggle
+          options={SHOWN}
+          value={isInStock ? 'stocked' : 'all'}
+          onChange={(shown) =>
+            change((now) => (shown === 'all' ? now.set('show', shown) : now.delete('show')))
+          }
+        />
+      }
+      empty={{ title: 'No batches.' }}
+    />
+  )
+}

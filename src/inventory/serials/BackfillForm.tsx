@@ -1,0 +1,54 @@
+import { SerialCapture } from '@/inventory/lines/SerialCapture'
+import { counted } from '@/shared/counted'
+import { figure } from '@/shared/officeText'
+import { FormField } from '@/ui/Form'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
+import {
+  captureMissing,
+  type MissingSerials,
+  missingUnitsSchema,
+  SHOWS_UNITS,
+  withSerials,
+} from './unitRegister'
+
+interface BackfillFormProps {
+  branchId: string
+  gap: MissingSerials
+}
+
+/** The serial numbers of goods that lay in the store before anybody took numbers down. */
+export function BackfillForm({ branchId, gap }: BackfillFormProps) {
+  const { product_name, branch_qty, live_units, missing, grv_line_id } = gap
+  const form = useRecordForm({
+    schema: missingUnitsSchema,
+    record: {},
+    save: captureMissing(branchId, gap),
+    success: `Captured ${counted(missing, 'serial')}`,
+    refresh: SHOWS_UNITS,
+  })
+  return (
+    <RecordForm
+      form={form}
+      title={`Capture missing serials — ${product_name}`}
+      saveLabel={`Backfill ${counted(missing, 'serial')}`}
+      incomplete={form.watch('units').length < missing}
+    >
+      <p>
+        On-hand stock is {figure(branch_qty)}, but only {counted(live_units, 'live serial unit')} on file.
+        Enter the {counted(missing, 'missing serial number')}.
+        {grv_line_id && ' They will be linked to the originating GRV line.'}
+      </p>
+      <FormField control={form.control} name="units" label="Serial numbers">
+        {({ value, onValueChange }) => (
+          <SerialCapture
+            label="Serial number"
+            serials={value.map(({ serial_number }) => serial_number)}
+            wanted={missing}
+            onChange={(serials) => onValueChange(withSerials(value, serials))}
+          />
+        )}
+      </FormField>
+    </RecordForm>
+  )
+}

@@ -13,9 +13,9 @@ import { useAddress } from '@/ui/useAddress'
 import { type Batch, batchesOf, expiryOf } from './batches'
 
 const COLUMNS: DataColumn<Batch>[] = [
-  { key: 'batch_number', header: 'Batch', width: 170, searchable: true, sortable: false },
+  { key: 'batch_number', header: 'Batch', searchable: true, sortable: false },
   { key: 'product_name', header: 'Product', searchable: true, sortable: false, hideOnPhone: true },
-  { key: 'branch_name', header: 'Store', width: 180, sortable: false, hideOnPhone: true },
+  { key: 'branch_name', header: 'Store', sortable: false, hideOnPhone: 'entirely' },
   {
     key: 'received_at',
     header: 'Received',
@@ -24,7 +24,13 @@ const COLUMNS: DataColumn<Batch>[] = [
     hideOnPhone: 'entirely',
     cell: ({ received_at }) => day(received_at),
   },
-  { key: 'expiry_date', header: 'Expiry', width: 130, cell: ({ expiry_date }) => day(expiry_date) },
+  {
+    key: 'expiry_date',
+    header: 'Expiry',
+    width: 130,
+    hideOnPhone: true,
+    cell: ({ expiry_date }) => day(expiry_date),
+  },
   {
     key: 'quantity_remaining',
     header: 'Remaining',

@@ -27,7 +27,7 @@ const SOON_DAYS = 30
 /** A batch may no longer be sold on the day that is printed on it. */
 export function expiryOf(expiryDate: string | null, now = Date.now()): 'none' | 'expired' | 'soon' | 'valid' {
   if (!expiryDate) return 'none'
-  const daysLeft = Math.floor((Date.parse(`${expiryDate}T00:00:00+02:00`) - now) / DAY_MS)
-  if (daysLeft < 0) return 'expired'
-  return daysLeft <= SOON_DAYS ? 'soon' : 'valid'
+  const left = Date.parse(`${expiryDate}T00:00:00+02:00`) - now
+  if (left <= 0) return 'expired'
+  return Math.floor(left / DAY_MS) <= SOON_DAYS ? 'soon' : 'valid'
 }

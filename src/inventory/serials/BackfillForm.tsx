@@ -1,7 +1,6 @@
 import { SerialCapture } from '@/inventory/lines/SerialCapture'
 import { counted } from '@/shared/counted'
 import { figure } from '@/shared/officeText'
-import { FormField } from '@/ui/Form'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import {
@@ -27,28 +26,25 @@ export function BackfillForm({ branchId, gap }: BackfillFormProps) {
     success: `Captured ${counted(missing, 'serial')}`,
     refresh: SHOWS_UNITS,
   })
+  const units = form.watch('units')
   return (
     <RecordForm
       form={form}
       title={`Capture missing serials — ${product_name}`}
       saveLabel={`Backfill ${counted(missing, 'serial')}`}
-      incomplete={form.watch('units').length < missing}
+      incomplete={units.length < missing}
     >
       <p>
         On-hand stock is {figure(branch_qty)}, but only {counted(live_units, 'live serial unit')} on file.
         Enter the {counted(missing, 'missing serial number')}.
         {grv_line_id && ' They will be linked to the originating GRV line.'}
       </p>
-      <FormField control={form.control} name="units" label="Serial numbers">
-        {({ value, onValueChange }) => (
-          <SerialCapture
-            label="Serial number"
-            serials={value.map(({ serial_number }) => serial_number)}
-            wanted={missing}
-            onChange={(serials) => onValueChange(withSerials(value, serials))}
-          />
-        )}
-      </FormField>
+      <SerialCapture
+        label="Serial number"
+        serials={units.map(({ serial_number }) => serial_number)}
+        wanted={missing}
+        onChange={(serials) => form.setValue('units', withSerials(units, serials), { shouldDirty: true })}
+      />
     </RecordForm>
   )
 }

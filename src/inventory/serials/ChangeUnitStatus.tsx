@@ -6,7 +6,7 @@ import { Input } from '@/ui/Input'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { Select } from '@/ui/Select'
-import { changeSerialUnitStatus, type SerialUnit, STOCK_UNIT_STATUSES } from './serialUnits'
+import { changeSerialUnitStatus, SET_BY_HAND, type SerialUnit } from './serialUnits'
 import { SHOWS_UNITS } from './unitRegister'
 
 interface ChangeUnitStatusProps {
@@ -42,10 +42,7 @@ export function ChangeUnitStatus({ unit, onStatusChanged }: ChangeUnitStatusProp
             <Select
               {...field}
               placeholder="Pick…"
-              options={STOCK_UNIT_STATUSES.filter((status) => status !== unit.status).map((status) => ({
-                value: status,
-                label: status,
-              }))}
+              options={SET_BY_HAND.filter(({ value }) => value !== unit.status)}
               value={change.status}
               onValueChange={(status) => setChange({ ...change, status, clientId: '' })}
             />

@@ -13,6 +13,7 @@ import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { SerialUnitSheet } from './SerialUnitSheet'
 import { foundUnits, serialExceptions } from './serialUnits'
+import { UnitStatus } from './UnitStatus'
 
 /** A unit that was opened, and what people call it. */
 interface Opened {
@@ -128,7 +129,7 @@ function FindUnit({ tenantId, onOpen }: FindUnitProps) {
               <TableCell className="max-sm:hidden">{unit.unit_number ?? '—'}</TableCell>
               <TableCell className="max-sm:hidden">{unit.product?.name ?? '—'}</TableCell>
               <TableCell>
-                <State>{unit.status}</State>
+                <UnitStatus status={unit.status} />
               </TableCell>
               <TableCell className="max-sm:hidden">{day(unit.received_at)}</TableCell>
               <TableCell numeric className="py-1">

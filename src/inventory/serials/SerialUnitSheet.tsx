@@ -7,9 +7,9 @@ import { LoadError } from '@/ui/LoadError'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
-import { State } from '@/ui/State'
 import { ChangeUnitStatus } from './ChangeUnitStatus'
 import { serialUnit, unitName } from './serialUnits'
+import { UnitStatus } from './UnitStatus'
 import { UnitTimeline } from './UnitTimeline'
 import { printUnitTraceabilityReport } from './unitReport'
 
@@ -35,7 +35,7 @@ export function SerialUnitSheet({ unitId, onStatusChanged }: SerialUnitSheetProp
             <div className="min-w-0">
               <h2 className="font-semibold text-lg tabular-nums wrap-anywhere">{unitName(unit)}</h2>
               <p className="text-muted-foreground">
-                {unit.product?.name} · <State>{unit.status}</State>
+                {unit.product?.name} · <UnitStatus status={unit.status} />
               </p>
             </div>
             <Button size="sm" variant="outline" disabled={isPrinting} onClick={() => print()}>

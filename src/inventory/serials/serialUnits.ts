@@ -2,6 +2,7 @@ import { containing } from '@/catalogue/productChoices'
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 
+/** Where a unit can be, in the order in which it is offered. */
 export const UNIT_STATUSES = [
   { value: 'in_stock', label: 'In stock' },
   { value: 'allocated', label: 'Allocated' },
@@ -17,18 +18,9 @@ export const UNIT_STATUSES = [
   { value: 'lost_stolen', label: 'Lost/stolen' },
 ]
 
-/** What somebody can set by hand, in the order in which it is offered. */
-export const STOCK_UNIT_STATUSES = [
-  'in_stock',
-  'allocated',
-  'picked',
-  'sold',
-  'returned',
-  'in_repair',
-  'on_loan',
-  'written_off',
-  'lost_stolen',
-]
+const MOVED_BY_DOCUMENTS = ['in_transit', 'rented_out', 'consigned']
+
+export const SET_BY_HAND = UNIT_STATUSES.filter(({ value }) => !MOVED_BY_DOCUMENTS.includes(value))
 
 const MOST_FOUND = 100
 

@@ -1,7 +1,7 @@
 import type { Sql } from '../db/database'
 import { DEMO_BOOK_ID, DEMO_TENANT_ID, NEIGHBOUR_TENANT_ID, RESTAURANT, SHOP } from './company'
 import { WHOLESALE_ID } from './priceLevels'
-import { at, day, idOf, insertRows } from './rows'
+import { at, day, idOf, insertRows, type Row } from './rows'
 
 const customer_id = DEMO_TENANT_ID
 
@@ -123,19 +123,35 @@ export async function seedPatrons(sql: Sql): Promise<void> {
       support_email: 'office@demo.tillora.test',
     },
   ])
-  await insertRows(sql, 'reservations', [
-    {
-      tenant_id: customer_id,
-      branch_id: RESTAURANT.id,
-      customer_name: 'Palesa Mofokeng',
-      customer_phone: '+27600000210',
-      party_size: 6,
-      reservation_date: day(1),
-      reservation_time: '19:00',
-      table_number: '7',
-    },
-  ])
+  await insertRows(sql, 'reservations', BOOKINGS)
 }
+
+const booking = (
+  patron: number,
+  party_size: number,
+  on: number,
+  reservation_time: string,
+  more: Row = {},
+): Row => ({
+  tenant_id: customer_id,
+  branch_id: RESTAURANT.id,
+  customer_name: NAMES[patron],
+  customer_phone: SEEDED_PATRONS[patron]?.phone,
+  party_size,
+  reservation_date: day(on),
+  reservation_time,
+  ...more,
+})
+
+const BOOKINGS = [
+  booking(3, 4, -2, '19:30', { table_number: '4', status: 'completed' }),
+  booking(6, 2, -1, '18:00', { status: 'no_show' }),
+  booking(8, 8, -1, '20:00', { table_number: '12', status: 'cancelled' }),
+  booking(0, 2, 0, '18:30', { table_number: '3', notes: 'Window seat, birthday' }),
+  booking(10, 5, 0, '20:00'),
+  booking(9, 6, 1, '19:00', { table_number: '7' }),
+  booking(4, 3, 1, '20:30', { table_number: '7' }),
+]
 
 /** Points, tiers and visits follow from the sales. */
 export async function settlePatrons(sql: Sql): Promise<void> {

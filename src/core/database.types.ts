@@ -6353,11 +6353,13 @@ export type Database = {
       roll_back_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
       run_recurring_journal: { Args: { _id: string; _seen: string }; Returns: string }
       run_report: { Args: { _report: string; _customer_id: string; _from: string; _to: string; _branch_id?: string | null; _options?: Json | null }; Returns: Json }
+      running_day: { Args: { _branch_id: string }; Returns: string }
       sales_by_day: { Args: { _branch_ids: string[]; _from: string; _to: string; _as_closed?: boolean | null }; Returns: { branch_id: string; trading_date: string; sales_count: number; total: number; vat: number; discount: number; tips: number; card_tips: number; loyalty_earned: number; loyalty_redeemed: number; loyalty_discount: number; loyalty_sales: number; cash: number; card: number; eft: number; voucher: number; account: number; wallet: number; other: number; cash_count: number; card_count: number; wallet_count: number; other_count: number; orders: number }[] }
       sales_order_list: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; order_number: string; client_id: string; client_name: string; client_email: string; status: string; order_date: string; required_date: string; total_incl: number; created_at: string }[] }
       sales_without_items: { Args: { p_branch_id: string }; Returns: { id: string; order_number: string; total_amount: number; payment_method: string; created_at: string; is_historical_capture: boolean; client_sale_id: string; terminal_id: string; is_adjusted: boolean }[] }
       save_branch_online_ordering: { Args: { p_branch_id: string; p_settings: Json; p_hours: Json; p_blocks: Json }; Returns: undefined }
       save_budgets: { Args: { _book_id: string; _fiscal_period_id: string; _amounts: Json }; Returns: undefined }
+      save_checklist: { Args: { _branch_id: string; _shift_type: string; _checklist_date: string; _items: Json; _changed: number[] }; Returns: Database['public']['Tables']['shift_checklists']['Row']; SetofOptions: { from: '*'; to: 'shift_checklists'; isOneToOne: true; isSetofReturn: false } }
       seed_default_coa: { Args: { _book_id: string }; Returns: undefined }
       settle_expense_claim: { Args: { _claim_id: string; _status: string; _reason?: string | null }; Returns: undefined }
       sold_by_department: { Args: { _branch_id: string }; Returns: { department_id: string; products: number }[] }

@@ -174,6 +174,15 @@ language sql stable set search_path = public as $$
     internal.day_of(now()))
 $$;
 
+create function running_day(_branch_id uuid) returns date
+language plpgsql stable security definer set search_path = public as $$
+begin
+  if not access.serves(_branch_id) then
+    raise exception 'permission denied for the days of this branch' using errcode = '42501';
+  end if;
+  return internal.running_day(_branch_id);
+end $$;
+
 -- The first day that no day end has closed yet, from today on.
 create function internal.open_day(_branch_id uuid) returns date
 language sql stable set search_path = public as $$

@@ -32,6 +32,7 @@ alter table reservations
   add foreign key (branch_id) references branches on delete cascade;
 create index on reservations (tenant_id);
 create index on reservations (branch_id, reservation_date, reservation_time);
+create index on reservations (branch_id, created_at);
 
 alter table shift_checklists
   add foreign key (tenant_id) references customers on delete cascade,

@@ -6,5 +6,7 @@ export default officePage({
   title: 'Shift Checklists',
   icon: Sun,
   portals: ['branch'],
+  needsBranch: true,
   words: 'opening closing tasks duties routine',
+  load: () => import('./ShiftChecklistsPage'),
 })

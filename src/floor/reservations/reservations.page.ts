@@ -6,6 +6,8 @@ export default officePage({
   title: 'Reservations',
   icon: CalendarDays,
   portals: ['branch'],
+  needsBranch: true,
   menuOption: 'ops.reservations',
   words: 'booking table guest',
+  load: () => import('./ReservationsPage'),
 })

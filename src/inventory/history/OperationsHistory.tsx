@@ -17,13 +17,15 @@ interface OperationsHistoryProps<Row> {
   onOpen?: (row: Row) => void
   /** "Open Report". */
   openLabel?: string
+  /** `false` where the records hold names and numbers of customers. */
+  file?: false
 }
 
 /** The "History" of a page whose work is done in documents: what is completed, and who did what with it. */
 export function OperationsHistory<Row extends TableRow & { created_at: string }>(
   props: OperationsHistoryProps<Row>,
 ) {
-  const { entity, source, columns, filters, describe, onOpen, openLabel = 'Open' } = props
+  const { entity, source, columns, filters, describe, onOpen, openLabel = 'Open', file } = props
   const [shown, show] = useState<AuditedRecord | null>(null)
   return (
     <>
@@ -32,6 +34,7 @@ export function OperationsHistory<Row extends TableRow & { created_at: string }>
         source={source}
         columns={columns}
         filters={filters}
+        file={file}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         searchPlaceholder={`Search ${entity.toLowerCase()} history...`}
         onRowClick={onOpen}

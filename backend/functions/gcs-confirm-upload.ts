@@ -15,7 +15,7 @@ interface Found {
 /** Takes a document in once the store holds the very file that its sender has. What differs is thrown away. */
 export default serverFunction({
   access: 'signed-in',
-  input: z.object({ documentId: z.uuid(), checksumSha256: z.string().regex(/^[\da-f]{64}$/) }),
+  input: z.object({ documentId: z.uuid(), checksumSha256: z.string().max(64) }),
   async ask({ input, setting }): Promise<Found> {
     const store = documentStore(setting)
     if (!store) return { isConfigured: false }
@@ -32,10 +32,9 @@ export default serverFunction({
       return { isConfigured: true, hasFailed: true }
     }
   },
-  async run(call) {
-    const { sql, input, keep } = call
-    const { isConfigured, hasFailed, file } = call.answer as Found
-    const document = await ownDocument(call, input.documentId)
+  async run({ sql, input, keep, answer }) {
+    const { isConfigured, hasFailed, file } = answer as Found
+    const document = await ownDocument(sql, input.documentId)
     if (!isConfigured) throw notConfigured()
     // The first answer was lost.
     if (document.isUploaded && document.checksum === input.checksumSha256) return { success: true }

@@ -21,7 +21,7 @@ export default serverFunction({
     // Elsewhere this is asked before a function runs.
     if (await hasEnded(sql, caller)) throw new Refusal('Please sign in first.', {}, 401)
     const id = input.documentId ?? null
-    await ownDocument(call, id)
+    await ownDocument(sql, id)
     const key = Array.from(crypto.getRandomValues(new Uint8Array(32)), (byte) =>
       byte.toString(16).padStart(2, '0'),
     ).join('')

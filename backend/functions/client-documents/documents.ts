@@ -1,4 +1,4 @@
-import type { FunctionCall } from '../runtime/define'
+import type { Sql } from '../../db/database'
 import { Refusal } from '../runtime/define'
 
 /** By the id alone: the store is asked before the database is. */
@@ -11,25 +11,16 @@ export const OWN_COMPANIES = `(
   select customer_id from branches where id = any (access.branches('admin', '{manage_customers}')))`
 
 export interface StoredDocument {
-  tenantId: string
-  clientId: string
-  name: string
-  type: string
   mimeType: string
   size: number
-  path: string
   checksum: string | null
   isUploaded: boolean
 }
 
 /** A document that the caller may open. Of others he doesn't learn whether there are any. */
-export async function ownDocument(
-  { sql }: Pick<FunctionCall<unknown>, 'sql'>,
-  id: string | null,
-): Promise<StoredDocument> {
+export async function ownDocument(sql: Sql, id: string | null): Promise<StoredDocument> {
   const { rows } = await sql.query<StoredDocument>(
-    `select tenant_id as "tenantId", client_id as "clientId", document_name as name, document_type as type,
-       mime_type as "mimeType", size_bytes as size, storage_path as path, checksum_sha256 as checksum,
+    `select mime_type as "mimeType", size_bytes as size, checksum_sha256 as checksum,
        uploaded_at is not null as "isUploaded"
      from client_documents where id = $1 and storage_provider = 'gcs' and tenant_id in ${OWN_COMPANIES}`,
     [id],

@@ -1,10 +1,11 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { useState } from 'react'
+import { Paperclip } from 'lucide-react'
+import { useRef, useState } from 'react'
 import { z } from '@/shared/zod'
+import { Button } from '@/ui/Button'
 import { DateField } from '@/ui/DateField'
 import { Field } from '@/ui/Field'
 import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Select } from '@/ui/Select'
@@ -33,6 +34,7 @@ const TYPES = CLIENT_DOCUMENT_TYPES.map(({ value, label, isSensitive }) => ({
 export function UploadDocumentForm({ clientId }: { clientId: string }) {
   const client = useQueryClient()
   const [file, setFile] = useState<File | null>(null)
+  const chooser = useRef<HTMLInputElement>(null)
   const form = useRecordForm({
     schema,
     record: { type: 'other' },
@@ -66,13 +68,25 @@ export function UploadDocumentForm({ clientId }: { clientId: string }) {
       </FormField>
       <Field label="File" hint="JPEG, PNG, WebP or PDF · max 10 MB.">
         {(aria) => (
-          <Input
-            {...aria}
-            type="file"
-            accept={CLIENT_DOCUMENT_MIME_TYPES.join(',')}
-            disabled={isSaving}
-            onChange={({ target }) => setFile(target.files?.[0] ?? null)}
-          />
+          <div className="flex min-w-0 items-center gap-3">
+            <Button {...aria} variant="outline" disabled={isSaving} onClick={() => chooser.current?.click()}>
+              <Paperclip />
+              Choose file
+            </Button>
+            <span className="truncate">{file?.name ?? 'None chosen'}</span>
+            <input
+              ref={chooser}
+              type="file"
+              accept={CLIENT_DOCUMENT_MIME_TYPES.join(',')}
+              hidden
+              aria-label="File"
+              onChange={({ target }) => {
+                // Who thinks better of it in the chooser keeps the file that he has.
+                if (target.files?.[0]) setFile(target.files[0])
+                target.value = ''
+              }}
+            />
+          </div>
         )}
       </Field>
       <div className="grid gap-4 sm:grid-cols-2">

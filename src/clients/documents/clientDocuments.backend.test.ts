@@ -91,6 +91,7 @@ describe('what somebody has no right to', () => {
     const { tenant, clientId, as } = await openShop()
     await uploadDocument(clientId, document())
     const [stored] = await listOf(clientId)
+    const owner = core.backendClient
     const neighbour = await newTenant(backend)
     const granted = await newPerson(backend, 'branch_manager', {
       tenantId: tenant.id,
@@ -117,6 +118,10 @@ describe('what somebody has no right to', () => {
     await as(granted)
     expect(await listOf(clientId)).toHaveLength(1)
     expect((await follow(await linkTo(stored!.id))).status).toBe(302)
+    // Shut out by a new password, somebody still has a token for up to an hour.
+    await db.query('delete from auth.sessions where user_id = $1', [tenant.people.customer_admin.id])
+    core.backendClient = owner
+    await expect(openDocument(stored!.id)).rejects.toThrow('sign in')
     // Where the files lie is the server's business.
     const { data } = await (await clientFor(backend, granted)).from('client_documents').select('storage_path')
     expect(data).toEqual([{ storage_path: null }])

@@ -18,6 +18,7 @@ import { functionRoutes } from './functions/runtime/routes'
 import { attachRealtime, type Realtime } from './realtime/attach'
 import { restRoutes } from './rest/routes'
 import { KEEP_ALIVE_MS } from './rest/serve'
+import { bucketSettings, documentBucketRoutes } from './storage/documentBucket'
 import { storageRoutes } from './storage/routes'
 
 export const DEFAULT_PORT = 5180
@@ -79,6 +80,9 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
     let signingPair: SigningPair | undefined
     const madeSetting = (name: string) => {
       if (name === 'SEALING_KEY') return sealingKeyOf(keys)
+      if (name.startsWith('CLIENT_DOCUMENTS_') && !setting('CLIENT_DOCUMENTS_BUCKET')) {
+        return bucketSettings(context, keys.tokenSecret)[name as keyof ReturnType<typeof bucketSettings>]
+      }
       if (!name.startsWith('QZ_SIGNING_')) return
       signingPair ??= dataDir ? signingPairOf(dataDir) : makeSigningPair()
       return signingPair[name as keyof SigningPair]
@@ -178,6 +182,7 @@ function apiOf(
   app.route('/rest/v1', restRoutes(context))
   app.route('/functions/v1', functionRoutes(context, functionsDir))
   app.route('/realtime/v1', realtime.routes)
+  app.route('/storage/v1', documentBucketRoutes(context))
   app.route('/storage/v1', storageRoutes(context))
   return app
 }

@@ -1,5 +1,6 @@
 import type { BackendContext } from './context'
 import type { Database } from './db/database'
+import { removeDiscardedFiles } from './functions/client-documents/discardedFiles'
 import { sendDueReports } from './reportMails/sendDueReports'
 import { sendDueStatements } from './settlementMails/sendDueStatements'
 import { workForShops } from './storefront/work'
@@ -30,6 +31,7 @@ export const TIMED_JOBS: readonly TimedJob[] = [
   { name: 'settlement statements', run: (db) => sendDueStatements(db), everyMinutes: 15 },
   // A guest waits for what a lost notice would have told.
   { name: 'web shops', run: workForShops, everyMinutes: 0.05 },
+  { name: 'discarded documents', run: removeDiscardedFiles, everyMinutes: 5 },
 ]
 
 const MINUTE_MS = 60_000

@@ -211,7 +211,7 @@ const MAY: Record<string, string> = {
   'managers add': `
     offline_pos_review_runs`,
   'managers read': `
-    bi_report_schedule_runs client_documents health_scores late_sales_reconciliation_queue
+    bi_report_schedule_runs health_scores late_sales_reconciliation_queue
     loyalty_stamp_cards loyalty_transactions patron_account_transactions price_change_history
     refund_vouchers royalty_calculations sales_invoice_lines sales_invoices security_audit_log
     terminal_heartbeats user_permissions user_roles waiter_fraud_alerts woocommerce_audit_log`,
@@ -253,6 +253,8 @@ const MAY: Record<string, string> = {
     hr_recurring_items hr_timesheets`,
   'managers (of superiors head office) read; owner add; managers (of superiors owner) change, remove': `
     hr_employees`,
+  'administrators read': `
+    client_documents`,
   'administrators read, remove': `
     system_backups`,
   'administrators read, change': `

@@ -27,6 +27,9 @@ export interface ServerFunctions {
   'external-order-action': typeof import('./external-order-action').default
   'face-signin': typeof import('./face-signin').default
   'fetch-kds-orders': typeof import('./fetch-kds-orders').default
+  'gcs-confirm-upload': typeof import('./gcs-confirm-upload').default
+  'gcs-signed-download': typeof import('./gcs-signed-download').default
+  'gcs-signed-upload': typeof import('./gcs-signed-upload').default
   'generate-product-image': typeof import('./generate-product-image').default
   'invite-staff': typeof import('./invite-staff').default
   'log-error': typeof import('./log-error').default

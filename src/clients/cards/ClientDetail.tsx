@@ -11,6 +11,7 @@ import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { useAddress } from '@/ui/useAddress'
 import { ClientLicenceBadge } from '../identifiers/ExpiryState'
 import { PartyIdentifiersPanel } from '../identifiers/PartyIdentifiersPanel'
+import { useIdentifierRight } from '../identifiers/useIdentifierRight'
 import { ClientStatementsPanel } from '../statements/ClientStatementsPanel'
 import { Addresses } from './Addresses'
 import { ClientFields } from './ClientFields'
@@ -51,6 +52,7 @@ export function ClientDetail({ tenantId }: { tenantId: string }) {
 function OneClient({ client }: { client: ClientCard }) {
   const { id, tenant_id, credit_status, client_type, balance, turnover, payment_terms_days } = client
   const { mayManage, isAsking } = useMayManage('manage_customers', tenant_id)
+  const seesPapers = useIdentifierRight(tenant_id)
   const [address, setAddress] = useAddress()
   const panel = PANELS.find(({ key }) => key === address.get('view'))
   const { control, ...form } = useRecordForm({
@@ -78,7 +80,7 @@ function OneClient({ client }: { client: ClientCard }) {
             <State needs={credit_status === 'hold' ? 'now' : undefined}>
               Credit: {creditStateLabel(credit_status)}
             </State>
-            <ClientLicenceBadge expiry={client.licences} />
+            {seesPapers && <ClientLicenceBadge expiry={client.licences} />}
           </>
         }
         readOnly={!(mayManage || isAsking)}
@@ -93,7 +95,7 @@ function OneClient({ client }: { client: ClientCard }) {
               <Figure
                 label="Credit limit"
                 value={money(limit)}
-                note={balance === null ? '' : `${money(Math.max(0, limit - balance))} left`}
+                note={limit > 0 && balance !== null ? creditLeft(limit - balance) : 'Agreed with the client'}
               />
               <Figure
                 label="Payment terms"
@@ -124,6 +126,8 @@ function OneClient({ client }: { client: ClientCard }) {
     </Tabs>
   )
 }
+
+const creditLeft = (left: number) => (left < 0 ? `${money(-left)} beyond it` : `${money(left)} left`)
 
 function Identifiers({ clientId, tenantId }: ClientPanelProps) {
   return (

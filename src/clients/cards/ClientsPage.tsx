@@ -12,7 +12,8 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { State } from '@/ui/State'
-import { ClientLicenceBadge } from '../identifiers/ExpiryState'
+import { ExpiryState } from '../identifiers/ExpiryState'
+import { useIdentifierRight } from '../identifiers/useIdentifierRight'
 import { ClientDetail } from './ClientDetail'
 import { ClientFields } from './ClientFields'
 import {
@@ -28,13 +29,14 @@ import {
 import { OwnLicences } from './OwnLicences'
 
 const COLUMNS: DataColumn<ClientRow>[] = [
+  { key: 'name', header: 'Name' },
   {
     key: 'client_code',
     header: 'Code',
     width: 120,
+    hideOnPhone: true,
     cell: ({ client_code }) => client_code || '—',
   },
-  { key: 'name', header: 'Name', hideOnPhone: true },
   {
     key: 'client_type',
     header: 'Type',
@@ -81,13 +83,17 @@ const COLUMNS: DataColumn<ClientRow>[] = [
         <State>Inactive</State>
       ),
   },
+]
+
+const WITH_LICENCES: DataColumn<ClientRow>[] = [
+  ...COLUMNS,
   {
     key: 'licences',
     header: 'Licences',
-    width: 140,
+    width: 100,
     sortable: false,
-    hideOnPhone: true,
-    cell: ({ licences }) => licences !== 'valid' && <ClientLicenceBadge expiry={licences} />,
+    hideOnPhone: 'entirely',
+    cell: ({ licences }) => licences && licences !== 'valid' && <ExpiryState expiry={licences} />,
   },
 ]
 
@@ -95,6 +101,8 @@ const LICENCES = [
   { value: 'expired', label: 'Expired' },
   { value: 'expiring', label: 'Expiring' },
 ]
+
+const FILTERS = [{ kind: 'choice', key: 'licences', label: 'Licences', options: LICENCES }] as const
 
 /** To whom the company sells on quotes, orders and invoices. */
 export default function ClientsPage() {
@@ -116,14 +124,16 @@ export default function ClientsPage() {
 function ClientList({ tenantId, branchId }: { tenantId: string; branchId?: string }) {
   const { open } = useOpenRecord()
   const [isAdding, setAdding] = useState(false)
+  const seesPapers = useIdentifierRight(tenantId)
   return (
     <>
       <OwnLicences tenantId={tenantId} />
       <DataTable
         title="Clients"
         source={useMemo(() => clientCardsOf({ tenantId, branchId }), [tenantId, branchId])}
-        columns={COLUMNS}
-        filters={[{ kind: 'choice', key: 'licences', label: 'Licences', options: LICENCES }]}
+        // By those that print on documents alone, a client with an expired one would pass.
+        columns={seesPapers ? WITH_LICENCES : COLUMNS}
+        filters={seesPapers ? FILTERS : undefined}
         defaultSort={{ key: 'name', direction: 'asc' }}
         searchPlaceholder="Search name, code, VAT, phone…"
         onRowClick={({ id }) => open(id)}

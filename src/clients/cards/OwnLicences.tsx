@@ -11,9 +11,8 @@ export function OwnLicences({ tenantId }: { tenantId: string }) {
   const own = identifiers.filter(({ party_type }) => party_type !== 'client')
   const { data: branches = [] } = useQuery({ ...activeBranchesOf(tenantId), enabled: own.length > 0 })
   if (own.length === 0) return null
-  const isLate = own.some(({ status }) => status === 'expired')
   return (
-    <Alert variant="warning" title={`Your own licences ${isLate ? 'have run out' : 'run out soon'}`}>
+    <Alert variant="warning" title="Your own licences need renewing">
       <ul>
         {own.map(({ id, party_id, identifier_type, identifier_value, expires_at, status }) => (
           <li key={id}>

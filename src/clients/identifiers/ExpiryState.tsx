@@ -9,11 +9,13 @@ const CLIENT_WORDS = {
   valid: 'Licences valid',
 }
 
+export function ExpiryState({ expiry }: { expiry: string }) {
+  return <State needs={NEEDS[expiry as Expiry]}>{WORDS[expiry as Expiry] ?? expiry}</State>
+}
+
 /** How long one paper is still good. */
 export function IdentifierExpiryBadge({ expiresAt }: { expiresAt: string | null | undefined }) {
-  if (!expiresAt) return null
-  const expiry = expiryOf(expiresAt)
-  return <State needs={NEEDS[expiry]}>{WORDS[expiry]}</State>
+  return expiresAt && <ExpiryState expiry={expiryOf(expiresAt)} />
 }
 
 /** The same of all that a client has on file. */

@@ -37,14 +37,14 @@ const COLUMNS: DataColumn<Identifier>[] = [
   {
     key: 'issued_at',
     header: 'Issued',
-    width: 110,
+    width: 120,
     hideOnPhone: 'entirely',
     cell: ({ issued_at }) => day(issued_at),
   },
   {
     key: 'expires_at',
     header: 'Expires',
-    width: 110,
+    width: 120,
     hideOnPhone: true,
     cell: ({ expires_at }) => day(expires_at),
   },

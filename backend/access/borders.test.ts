@@ -194,7 +194,7 @@ const MAY: Record<string, string> = {
     product_variants products purchase_order_items purchase_orders receipt_templates reorder_levels
     sale_items sale_modifiers sales sales_reps stock_location_inventory stock_locations stock_points
     woocommerce_product_links`,
-  'staff read, add; managers change, remove': `
+  'staff read, add; managers change': `
     fin_customers`,
   'staff read, add, change; managers remove': `
     stocktakes`,
@@ -224,7 +224,7 @@ const MAY: Record<string, string> = {
   'managers read, add, change, remove': `
     client_contacts credit_note_items credit_notes csv_import_batches csv_import_collisions
     csv_import_staging customer_display_media fc_cfr_returns fc_dealer_settings hr_cost_centres
-    party_identifiers patrons stocktake_count_links`,
+    patrons stocktake_count_links`,
   'managers (of superiors head office) read': `
     hr_payslip_lines hr_payslips`,
   'managers read; staff add': `
@@ -257,6 +257,8 @@ const MAY: Record<string, string> = {
     client_documents`,
   'administrators read, remove': `
     system_backups`,
+  'administrators read, add, change, remove': `
+    party_identifiers`,
   'administrators read, change': `
     terminal_trusted_devices`,
   'owner read': `

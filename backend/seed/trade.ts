@@ -63,6 +63,7 @@ async function seedClients(sql: Sql): Promise<void> {
     client(3, 'Harbour Conference Centre', { credit_limit: 40_000, address: 'Foreshore, Cape Town, 8001' }),
     client(4, 'Sunset Guest House', { credit_limit: 5000, is_on_hold: true, hold_reason: '60 days overdue' }),
   ])
+  await seedClientPapers(sql)
   // Their codes are taken: the next client gets the fifth.
   await sql.query(`select next_document_number($1, null, 'client', 'CL') from generate_series(1, 4)`, [
     tenant_id,
@@ -107,6 +108,39 @@ async function seedClients(sql: Sql): Promise<void> {
       subtotal: excl,
     })),
   )
+}
+
+async function seedClientPapers(sql: Sql): Promise<void> {
+  const school = { tenant_id, client_id: clientIdOf('Hatfield High School') }
+  await insertRows(sql, 'client_contacts', [
+    { ...school, full_name: 'Naledi Dlamini', role: 'Bursar', phone: '+27600000411', is_primary: true },
+    { ...school, full_name: 'Pieter Botha', role: 'Tuck shop', phone: '+27600000412' },
+  ])
+  await insertRows(sql, 'client_addresses', [
+    { ...school, line1: '1 Park Street', city: 'Pretoria', postal_code: '0083', is_default: true },
+    {
+      ...school,
+      address_type: 'delivery',
+      line1: '1 Park Street',
+      city: 'Pretoria',
+      delivery_instructions: 'Gate 2, before 07:00',
+    },
+  ])
+  await insertRows(sql, 'client_notes', [{ ...school, body: 'Orders for the term in the first week.' }])
+  const held = (client: string, identifier_type: string, identifier_value: string, more: object) => ({
+    tenant_id,
+    party_type: 'client',
+    party_id: clientIdOf(client),
+    identifier_type,
+    identifier_value,
+    ...more,
+  })
+  await insertRows(sql, 'party_identifiers', [
+    held('Hatfield High School', 'company_registration', 'EMIS 700400123', { print_on_documents: true }),
+    held('Hatfield High School', 'bee_certificate', 'BEE-4410', { expires_at: day(30) }),
+    held("Mama Joyce's Spaza", 'sa_id_number', '8001015009087', { is_verified: true }),
+    held("Mama Joyce's Spaza", 'tax_clearance', 'TCS-88213', { expires_at: day(-12) }),
+  ])
 }
 
 async function seedPurchaseOrder(sql: Sql): Promise<void> {

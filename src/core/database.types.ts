@@ -721,6 +721,7 @@ export type Database = {
         province: string | null
         tenant_id: string | null
       }, 'client_id', never, [
+        Link<'client_addresses_client_id_fkey', ['client_id'], 'client_cards', ['id']>,
         Link<'client_addresses_client_id_fkey', ['client_id'], 'fin_customers', ['id']>,
         Link<'client_addresses_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'client_addresses_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
@@ -736,6 +737,7 @@ export type Database = {
         role: string | null
         tenant_id: string | null
       }, 'client_id' | 'full_name', never, [
+        Link<'client_contacts_client_id_fkey', ['client_id'], 'client_cards', ['id']>,
         Link<'client_contacts_client_id_fkey', ['client_id'], 'fin_customers', ['id']>,
         Link<'client_contacts_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'client_contacts_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
@@ -758,6 +760,7 @@ export type Database = {
         tenant_id: string | null
         uploaded_at: string | null
       }, 'client_id', never, [
+        Link<'client_documents_client_id_fkey', ['client_id'], 'client_cards', ['id']>,
         Link<'client_documents_client_id_fkey', ['client_id'], 'fin_customers', ['id']>,
         Link<'client_documents_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'client_documents_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
@@ -770,6 +773,7 @@ export type Database = {
         note_type: string | null
         tenant_id: string | null
       }, 'body' | 'client_id', never, [
+        Link<'client_notes_client_id_fkey', ['client_id'], 'client_cards', ['id']>,
         Link<'client_notes_client_id_fkey', ['client_id'], 'fin_customers', ['id']>,
         Link<'client_notes_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'client_notes_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
@@ -787,6 +791,7 @@ export type Database = {
         total_invoiced: number
         total_paid: number
       }, 'debtor_id' | 'tenant_id', never, [
+        Link<'client_statements_debtor_id_fkey', ['debtor_id'], 'client_cards', ['id']>,
         Link<'client_statements_debtor_id_fkey', ['debtor_id'], 'fin_customers', ['id']>,
         Link<'client_statements_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'client_statements_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
@@ -905,6 +910,7 @@ export type Database = {
         Link<'credit_notes_book_id_fkey', ['book_id'], 'accounting_books', ['id']>,
         Link<'credit_notes_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'credit_notes_created_by_fkey', ['created_by'], 'profiles', ['id']>,
+        Link<'credit_notes_customer_id_fkey', ['customer_id'], 'client_cards', ['id']>,
         Link<'credit_notes_customer_id_fkey', ['customer_id'], 'fin_customers', ['id']>,
         Link<'credit_notes_journal_entry_id_fkey', ['journal_entry_id'], 'journal_entries', ['id']>,
         Link<'credit_notes_original_invoice_id_fkey', ['original_invoice_id'], 'sales_invoices', ['id']>,
@@ -3161,6 +3167,7 @@ export type Database = {
       }, 'amount' | 'book_id' | 'customer_id', never, [
         Link<'payments_received_book_id_fkey', ['book_id'], 'accounting_books', ['id']>,
         Link<'payments_received_created_by_fkey', ['created_by'], 'profiles', ['id']>,
+        Link<'payments_received_customer_id_fkey', ['customer_id'], 'client_cards', ['id']>,
         Link<'payments_received_customer_id_fkey', ['customer_id'], 'fin_customers', ['id']>,
         Link<'payments_received_invoice_id_fkey', ['invoice_id'], 'sales_invoices', ['id']>,
       ]>
@@ -3932,6 +3939,7 @@ export type Database = {
         voided_by: string | null
       }, 'customer_name' | 'tenant_id', never, [
         Link<'quotes_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'quotes_client_id_fkey', ['client_id'], 'client_cards', ['id']>,
         Link<'quotes_client_id_fkey', ['client_id'], 'fin_customers', ['id']>,
         Link<'quotes_converted_sale_id_fkey', ['converted_sale_id'], 'sales', ['id']>,
         Link<'quotes_created_by_fkey', ['created_by'], 'profiles', ['id']>,
@@ -4367,6 +4375,7 @@ export type Database = {
         Link<'sales_invoices_book_id_fkey', ['book_id'], 'accounting_books', ['id']>,
         Link<'sales_invoices_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'sales_invoices_created_by_fkey', ['created_by'], 'profiles', ['id']>,
+        Link<'sales_invoices_customer_id_fkey', ['customer_id'], 'client_cards', ['id']>,
         Link<'sales_invoices_customer_id_fkey', ['customer_id'], 'fin_customers', ['id']>,
         Link<'sales_invoices_voided_by_fkey', ['voided_by'], 'profiles', ['id']>,
       ]>
@@ -4419,6 +4428,7 @@ export type Database = {
       }, 'tenant_id', never, [
         Link<'sales_orders_book_id_fkey', ['book_id'], 'accounting_books', ['id']>,
         Link<'sales_orders_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'sales_orders_client_id_fkey', ['client_id'], 'client_cards', ['id']>,
         Link<'sales_orders_client_id_fkey', ['client_id'], 'fin_customers', ['id']>,
         Link<'sales_orders_quote_id_fkey', ['quote_id'], 'quotes', ['id']>,
         Link<'sales_orders_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
@@ -5892,6 +5902,46 @@ export type Database = {
         Link<'staff_attendance_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
       ]
       }
+      client_cards: {
+      Row: {
+        address: string | null
+        balance: number | null
+        book_id: string | null
+        branch_id: string | null
+        client_code: string | null
+        client_type: string | null
+        created_at: string
+        credit_limit: number | null
+        credit_status: string | null
+        customer_id: string
+        display_name: string | null
+        email: string | null
+        first_name: string | null
+        hold_reason: string | null
+        id: string
+        is_active: boolean
+        is_on_hold: boolean
+        last_name: string | null
+        licences: string | null
+        name: string
+        notes: string | null
+        payment_terms_days: number | null
+        phone: string | null
+        price_level_id: string | null
+        registration_number: string | null
+        tenant_id: string
+        turnover: number | null
+        vat_number: string | null
+        words: string | null
+      }
+      Relationships: [
+        Link<'fin_customers_book_id_fkey', ['book_id'], 'accounting_books', ['id']>,
+        Link<'fin_customers_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'fin_customers_price_level_id_fkey', ['price_level_id'], 'price_levels', ['id']>,
+        Link<'fin_customers_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
+        Link<'fin_customers_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+      ]
+      }
       clients: {
       Row: {
         address: string | null
@@ -6250,6 +6300,7 @@ export type Database = {
       claim_cash_session_close_lock: { Args: { _session_id: string }; Returns: Json }
       clearing_ages: { Args: { _book_id: string }; Returns: Json }
       client_account: { Args: { p_client_id: string }; Returns: Json }
+      client_activity: { Args: { p_client_id: string }; Returns: Json }
       company_sales: { Args: { _customer_id: string; _from: string; _to: string; _days: number }; Returns: Json }
       continue_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
       convert_quote: { Args: { _quote_id: string; _status: string; _order_id: string; _branch_id?: string | null }; Returns: string }

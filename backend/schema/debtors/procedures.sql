@@ -95,7 +95,8 @@ language sql stable set search_path = public as $$
   select credit_date, internal.day_of(voided_at), 'credit note', credit_note_number, -amount, created_at
   from credit_notes as note where customer_id = _client_id and (status = 'posted' or internal.was_posted(note))
   union all
-  select payment_date, null, 'payment', reference, -amount, created_at from payments_received where customer_id = _client_id
+  select payment_date, null, 'payment', coalesce(nullif(reference, ''), method), -amount, created_at
+  from payments_received where customer_id = _client_id
 $$;
 
 -- A client's account from the first of the month up to a day. The statement as at that day is written anew for as long as nobody
@@ -169,6 +170,26 @@ begin
       from payments_received where customer_id = p_client_id));
 end $$;
 revoke execute on function client_account from public, anon;
+
+-- All that stands on a client's account, the latest first, each with what he owed after it. One value, for a reply of rows ends
+-- at 1,000 and the balance of the rest would be wrong.
+create function client_activity(p_client_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform internal.demand_debtors((select tenant_id from fin_customers where id = p_client_id));
+  return (
+    select coalesce(jsonb_agg(to_jsonb(entry) order by id::integer desc), '[]')
+    from (
+      select
+        (row_number() over account)::text as id, began as day, type, reference, amount, sum(amount) over account as balance
+      from internal.client_entries(p_client_id)
+      where ended is null
+      -- What is bought and paid on one day was bought first.
+      window account as (order by began, type = 'payment', written_at, reference rows unbounded preceding)
+    ) as entry
+  );
+end $$;
+revoke execute on function client_activity from public, anon;
 
 -- The figures over a book's debtors. What is due today is not overdue yet.
 create function debtor_totals(p_book_id uuid) returns jsonb

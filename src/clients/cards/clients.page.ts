@@ -8,4 +8,5 @@ export default officePage({
   portals: ['branch'],
   menuOption: 'docs.client_cards',
   words: 'customers business accounts',
+  load: () => import('./ClientsPage'),
 })

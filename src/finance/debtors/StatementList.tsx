@@ -2,16 +2,16 @@ import { useQueryClient } from '@tanstack/react-query'
 import { RefreshCw } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { PeriodDay } from '@/reports/output/PeriodDay'
-import { day, money } from '@/shared/officeText'
+import { day } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { Progress } from '@/ui/Progress'
 import { useSave } from '@/ui/record/useSave'
-import { State } from '@/ui/State'
 import { notify } from '@/ui/toast'
 import { StatementOfAccountDialog } from './StatementOfAccountDialog'
+import { STATEMENT_FIGURES } from './statementColumns'
 import {
   mailStatement,
   runStatements,
@@ -21,40 +21,9 @@ import {
 } from './statements'
 import { useClientCard } from './useClientCard'
 
-const amount = (
-  key: 'opening_balance' | 'total_invoiced' | 'total_paid' | 'closing_balance',
-  header: string,
-): DataColumn<Statement> => ({
-  key,
-  header,
-  width: 120,
-  numeric: true,
-  sortable: false,
-  hideOnPhone: key === 'closing_balance' ? false : 'entirely',
-  cell: (statement) => money(statement[key]),
-})
-
 const COLUMNS: DataColumn<Statement>[] = [
   { key: 'client', header: 'Customer', sortable: false, cell: ({ client }) => client?.name ?? '—' },
-  {
-    key: 'statement_date',
-    header: 'Date',
-    width: 120,
-    hideOnPhone: true,
-    cell: ({ statement_date }) => day(statement_date),
-  },
-  amount('opening_balance', 'Opening'),
-  amount('total_invoiced', 'Invoiced'),
-  amount('total_paid', 'Paid'),
-  amount('closing_balance', 'Closing'),
-  {
-    key: 'emailed_at',
-    header: 'Status',
-    width: 100,
-    sortable: false,
-    hideOnPhone: true,
-    cell: ({ emailed_at }) => <State>{emailed_at ? 'Emailed' : 'Draft'}</State>,
-  },
+  ...STATEMENT_FIGURES,
 ]
 
 export function StatementList({ tenantId }: { tenantId: string }) {

@@ -41,7 +41,7 @@ export const statementQuery = (id: string) => ({
   },
 })
 
-async function generateStatement(tenantId: string, clientId: string, asOf: string): Promise<string> {
+export async function generateStatement(tenantId: string, clientId: string, asOf: string): Promise<string> {
   const { data } = await backendClient
     .rpc('fn_generate_customer_statement', { p_tenant_id: tenantId, p_debtor_id: clientId, p_as_of: asOf })
     .throwOnError()

@@ -9,6 +9,7 @@ import { useRecordForm } from '@/ui/record/useRecordForm'
 import { State } from '@/ui/State'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { useAddress } from '@/ui/useAddress'
+import { ClientDocumentsPanel } from '../documents/ClientDocumentsPanel'
 import { ClientLicenceBadge } from '../identifiers/ExpiryState'
 import { PartyIdentifiersPanel } from '../identifiers/PartyIdentifiersPanel'
 import { useIdentifierRight } from '../identifiers/useIdentifierRight'
@@ -37,6 +38,7 @@ const PANELS: readonly { key: string; label: string; Panel: ComponentType<Client
   { key: 'contacts', label: 'Contacts', Panel: Contacts },
   { key: 'addresses', label: 'Addresses', Panel: Addresses },
   { key: 'identifiers', label: 'Identifiers', Panel: Identifiers },
+  { key: 'documents', label: 'Documents', Panel: ClientDocumentsPanel },
   { key: 'activity', label: 'Activity', Panel: Notes },
   { key: 'statements', label: 'Statements', Panel: ClientStatementsPanel },
 ]

@@ -38,9 +38,9 @@ const PANELS: readonly { key: string; label: string; Panel: ComponentType<Client
   { key: 'contacts', label: 'Contacts', Panel: Contacts },
   { key: 'addresses', label: 'Addresses', Panel: Addresses },
   { key: 'identifiers', label: 'Identifiers', Panel: Identifiers },
-  { key: 'documents', label: 'Documents', Panel: ClientDocumentsPanel },
   { key: 'activity', label: 'Activity', Panel: Notes },
   { key: 'statements', label: 'Statements', Panel: ClientStatementsPanel },
+  { key: 'documents', label: 'Documents', Panel: ClientDocumentsPanel },
 ]
 
 export function ClientDetail({ tenantId }: { tenantId: string }) {

@@ -122,6 +122,14 @@ it('lets the next till print what the first has claimed and never confirmed', as
     [orderId],
   )
   expect(await slip(second.ask)).toMatchObject({ orderId, mayBeCopy: true })
+  // It has no paper, and says so: whoever loads the order now tells the kitchen himself.
+  await second.ask('confirm_web_slip', { orderId, isCancelled: false, slips: null })
+  expect((await act(orderId, 'load')).order).toMatchObject({ isWithKitchen: false })
+  expect(await slip(second.ask)).toBeNull()
+  await act(orderId, 'release')
+  expect(await slip(second.ask)).toMatchObject({ orderId })
+  expect((await act(orderId, 'load')).order).toMatchObject({ isWithKitchen: true })
+  await act(orderId, 'release')
   await second.ask('confirm_web_slip', { orderId, isCancelled: false, slips: 1 })
   await rowsOf(
     `update woocommerce_orders set kitchen_claimed_at = now() - interval '61 seconds' where id = $1`,

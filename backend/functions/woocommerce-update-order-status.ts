@@ -98,11 +98,14 @@ async function load(sql: Sql, order: WebOrder, place: Place, takeOver: boolean):
     const where = order.till ? `At ${order.till}` : 'At another till'
     throw new Refusal(`${where} since ${order.loadedClock}`, { code: 'TAKEN' })
   }
+  const isWithKitchen = order.kitchen_printed_at ? order.kitchen_slips !== 0 : order.isPrinting
   await sql.query(
     `update woocommerce_orders set state = 'loaded_at_pos', loaded_terminal_id = $2,
+       -- This till tells the kitchen now, with what else is on the sale.
+       kitchen_claimed_at = case when $4 then kitchen_claimed_at end,
        loaded_at = case when $3 then now() else coalesce(loaded_at, now()) end
      where id = $1`,
-    [order.id, place.terminalId, isElsewhere || order.state === 'received'],
+    [order.id, place.terminalId, isElsewhere || order.state === 'received', isWithKitchen],
   )
   return {
     id: order.id,
@@ -112,7 +115,7 @@ async function load(sql: Sql, order: WebOrder, place: Place, takeOver: boolean):
     customerName: order.customer_name,
     customerNote: order.customer_note,
     fulfilmentType: order.fulfilment_type,
-    isWithKitchen: order.kitchen_claimed_at !== null && order.kitchen_slips !== 0,
+    isWithKitchen,
     lines: await linesOf(sql, order),
   }
 }

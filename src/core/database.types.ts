@@ -5720,6 +5720,7 @@ export type Database = {
         kitchen_cancel_claimed_at: string | null
         kitchen_cancel_printed_at: string | null
         kitchen_claimed_at: string | null
+        kitchen_failed: boolean
         kitchen_printed_at: string | null
         kitchen_slips: number | null
         loaded_at: string | null

@@ -78,7 +78,7 @@ language sql stable set search_path = public as $$
   from sales where id = _sale_id
 $$;
 
--- Promises what of a refund goes back to account, wallet and voucher: as much as is still paid so, before anybody gets
+-- Promises what of a refund goes back to web shop, account, wallet and voucher: as much as is still paid so, before anybody gets
 -- cash. Who has exchanged the goods of a sale on account owes for those that he has now.
 create function internal.promise_credits(_refund_id uuid, _sale_id uuid, _amount numeric) returns void
 language plpgsql set search_path = public as $$
@@ -95,7 +95,9 @@ begin
     )
     select id, method, internal.paid_by(id, method, true) as amount
     from (select id, min(step) as step from chain group by id) as source
-    cross join unnest('{account,wallet,voucher}'::text[]) with ordinality as part(method, place)
+    cross join unnest('{paid_online,account,wallet,voucher}'::text[]) with ordinality as part(method, place)
+    -- Who has paid in the members' app gets what the shop hands out.
+    where method <> 'paid_online' or exists (select from woocommerce_orders where tillora_sale_id = source.id)
     order by step, place
   loop
     exit when _left <= 0;
@@ -240,6 +242,7 @@ create function internal.refund_details(_refund_id uuid) returns jsonb language 
     'paidSaleId', paid_sale_id,
     'credits', (
       select jsonb_build_object(
+        'paid_online', coalesce(sum(amount) filter (where method = 'paid_online'), 0),
         'account', coalesce(sum(amount) filter (where method = 'account'), 0),
         'wallet', coalesce(sum(amount) filter (where method = 'wallet'), 0),
         'voucher', coalesce(sum(amount) filter (where method = 'voucher'), 0))
@@ -317,7 +320,7 @@ begin
     returning id
   )
   select array_agg(id order by id) into _paid from paid;
-  foreach _method in array '{account,wallet,voucher}'::text[] loop
+  foreach _method in array '{paid_online,account,wallet,voucher}'::text[] loop
     select -coalesce(sum(least(amount, 0)), 0) into _back
     from pos_payments where sale_id = _sale.id and payment_method = _method;
     with credit as (
@@ -368,9 +371,11 @@ declare
   _parts constant jsonb := (
     select jsonb_agg(jsonb_build_object('id', gen_random_uuid(), 'payment_method', method, 'amount', -amount))
     from (values
+      ('paid_online', (_credits ->> 'paid_online')::numeric),
       ('account', (_credits ->> 'account')::numeric),
       ('wallet', (_credits ->> 'wallet')::numeric),
-      ('voucher', -_total - (_credits ->> 'account')::numeric - (_credits ->> 'wallet')::numeric)
+      ('voucher', -_total - (_credits ->> 'paid_online')::numeric - (_credits ->> 'account')::numeric
+        - (_credits ->> 'wallet')::numeric)
     ) as part(method, amount)
     where amount > 0);
   _sale sales;

@@ -4,7 +4,7 @@ create table internal.refund_credits (
   refund_id uuid not null,
   -- The sale that was paid so. Of exchanged goods this is an earlier one than the refunded sale.
   sale_id uuid not null,
-  -- "account", "wallet" or "voucher".
+  -- "paid_online" (a web shop), "account", "wallet" or "voucher".
   method text not null,
   amount numeric(12, 2) not null,
   primary key (refund_id, sale_id, method)

@@ -293,6 +293,7 @@ begin
   end if;
   update woocommerce_orders set
     kitchen_claimed_at = case when _is_cancelled then kitchen_claimed_at else clock_timestamp() end,
+    kitchen_failed = false,
     kitchen_cancel_claimed_at = case when _is_cancelled then clock_timestamp() end
   where id = _order.id;
   return jsonb_build_object(

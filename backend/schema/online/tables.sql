@@ -253,6 +253,8 @@ create table woocommerce_orders (
   kitchen_claimed_at timestamptz,
   kitchen_printed_at timestamptz,
   kitchen_slips integer,
+  -- The till that has claimed it could not print it.
+  kitchen_failed boolean not null default false,
   -- The same for the news that it was cancelled.
   kitchen_cancel_claimed_at timestamptz,
   kitchen_cancel_printed_at timestamptz,

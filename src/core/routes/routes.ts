@@ -44,7 +44,12 @@ export const ROUTES: AppRoute[] = [
     load: () => import('@/customer-screens/kitchen/KdsTokenPage'),
     webOnly: true,
   },
-  { path: '/online-orders', webOnly: true, secondFactor: true },
+  {
+    path: '/online-orders',
+    load: () => import('@/online/queue/OnlineOrdersPage'),
+    webOnly: true,
+    secondFactor: true,
+  },
   { path: '/changelog', load: () => import('@/site/releases/ChangelogPage') },
   { path: '/releases', load: () => import('@/site/releases/ReleasesPage') },
   { path: '/reset-password', load: () => import('@/auth/ResetPasswordPage') },

@@ -99,6 +99,9 @@ function merges(present: CartLine, added: CartLine): boolean {
     packSize(present) === packSize(added) &&
     !isRefundLine(present) &&
     !isRefundLine(added) &&
+    // What a web shop sent stays as it was paid there, line by line.
+    !present.wooOrderId &&
+    !added.wooOrderId &&
     Boolean(present.fixedPrice) === Boolean(added.fixedPrice) &&
     // Between two presses the shop may have changed its price: each item costs what it cost when it was rung up.
     (added.fixedPrice ? present.price === added.price : present.basePrice === added.basePrice) &&

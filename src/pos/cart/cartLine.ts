@@ -26,7 +26,7 @@ export interface ComboSelection {
 export interface LineRefund {
   id: string
   /** How much of it goes back to where the refunded sale was paid from, before anybody gets cash. */
-  credits: { account: number; wallet: number; voucher: number }
+  credits: { account: number; wallet: number; voucher: number; paid_online?: number }
   /** For what goes back on a voucher. */
   voucherCode: string | null
 }
@@ -83,6 +83,8 @@ export interface CartLine {
   /** "woocommerce" keeps a line as the online shop sent it until someone unlocks it. */
   sourceLock?: string
   wooOrderId?: string
+  /** What the web shop has been paid for the line, whatever becomes of it here. */
+  paidOnline?: number
   quoteId?: string
   /** The held order that it was taken back from. Another till may have it too, and bill it. */
   heldOrderId?: string

@@ -1,7 +1,7 @@
 import { roundCents } from '@/shared/money'
 import type { SaleSnapshot } from '../sale/saleSnapshot'
 import { dueNow, isWhole, mayCharge, type PaidBill } from '../sale/splitSale'
-import { amountLeft, type PaymentChoice, type Tender, tenderOf } from '../sale/tender'
+import { amountLeft, type PaymentChoice, paidInWebShop, type Tender, tenderOf } from '../sale/tender'
 import type { Till } from '../till/till'
 import { openDrawerAtOnce } from './drawer'
 import { notePayment } from './paymentUnderWay'
@@ -21,7 +21,7 @@ export function paymentOf({ cart, totals, split }: SaleSnapshot, choice: Payment
   const change =
     cashTendered === undefined
       ? cashGivenBack(tender)
-      : roundCents(cashTendered - amountLeft(due, voucherAmount) - tipAmount)
+      : roundCents(cashTendered - amountLeft(due, (voucherAmount ?? 0) + paidInWebShop(cart)) - tipAmount)
   return { tender, cashTendered, change: Math.max(0, change) }
 }
 

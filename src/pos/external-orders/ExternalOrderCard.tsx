@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { clockTime } from '@/shared/clockTime'
+import { fulfilmentText } from '@/shared/fulfilmentText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -31,10 +32,6 @@ interface ExternalOrderCardProps {
   onDecline: (order: ExternalOrder, reason: string) => void
   onKeep: () => void
 }
-
-/** "dine_in" is "Dine In". */
-export const fulfilmentText = (type: string) =>
-  type.replace('_', ' ').replace(/\b\w/g, (letter) => letter.toUpperCase())
 
 export function ExternalOrderCard(props: ExternalOrderCardProps) {
   const { order, busy, overdue, onAction, onTender } = props

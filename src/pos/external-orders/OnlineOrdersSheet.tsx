@@ -1,48 +1,40 @@
 import { Globe } from 'lucide-react'
-import { clockTime } from '@/shared/clockTime'
-import { formatMoney } from '@/shared/money'
-import { Badge } from '@/ui/Badge'
+import { WebOrderQueue } from '@/online/queue/WebOrderQueue'
 import { Dialog, DialogBody, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { EmptyState } from '@/ui/EmptyState'
 import { SheetContent } from '@/ui/Sheet'
-import { useTillDialog, useTillState } from '../till/useTill'
-import { fulfilmentText } from './ExternalOrderCard'
-import { useExternalOrders } from './useExternalOrders'
+import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
+import { useTill, useTillDialog, useTillState } from '../till/useTill'
+import { loadWebOrder } from './webOrders'
 
-/** What waits in the branch's web shop. It is only looked at here. */
+/** The branch's web shop, over the till: tills have nobody who is signed in to the back office. */
 export default function OnlineOrdersSheet() {
+  const till = useTill()
   const { open, onOpenChange } = useTillDialog('onlineOrders')
-  const branchId = useTillState(({ place }) => place.session?.branch_id)
-  const { wooOrders: orders } = useExternalOrders(branchId)
+  const session = useTillState(({ place }) => place.session)
+  const { businessName, branchData } = useTillState(({ place }) => place)
+  if (!session?.branch_id) return null
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
-      <SheetContent aria-describedby={undefined} className="top-(--messages)">
+      <SheetContent
+        {...TAKES_NO_SCANS}
+        aria-describedby={undefined}
+        className="top-(--messages) sm:max-w-2xl"
+      >
         <DialogHeader>
           <DialogTitle className="flex items-center gap-2">
             <Globe aria-hidden className="size-5" />
-            Online orders ({orders.length})
+            Online orders
           </DialogTitle>
         </DialogHeader>
-        <DialogBody className="grid auto-rows-max content-start gap-3">
-          {orders.length === 0 && <EmptyState title="No pending online orders." />}
-          {orders.map((order) => (
-            <article key={order.id} className="grid gap-1 rounded-md border p-3">
-              <p className="flex justify-between gap-3 font-semibold">
-                #{order.wc_order_number}
-                <span className="tabular-nums">{formatMoney(order.total ?? 0, { prefix: 'R ' })}</span>
-              </p>
-              <p className="flex justify-between gap-3">
-                {order.customer_name || 'Guest'}
-                {order.paid_online && <Badge variant="success">PAID</Badge>}
-              </p>
-              <p className="flex items-center gap-2 text-muted-foreground text-sm">
-                {order.fulfilment_type && (
-                  <Badge variant="secondary">{fulfilmentText(order.fulfilment_type)}</Badge>
-                )}
-                {clockTime(order.received_at)}
-              </p>
-            </article>
-          ))}
+        <DialogBody>
+          <WebOrderQueue
+            branchId={session.branch_id}
+            storeName={businessName}
+            branchName={branchData?.name}
+            onLoad={async ({ id }) => {
+              if (await loadWebOrder(till, id)) onOpenChange(false)
+            }}
+          />
         </DialogBody>
       </SheetContent>
     </Dialog>

@@ -1,7 +1,7 @@
 import { lazy } from 'react'
 import { OnDemand } from '../till/OnDemand'
 import { useTillState } from '../till/useTill'
-import { useExternalOrders, useLiveExternalOrders } from './useExternalOrders'
+import { useExternalOrders, useLiveExternalOrders, useWebOrderDuties } from './useExternalOrders'
 
 const ExternalOrdersDialog = lazy(() => import('./ExternalOrdersDialog'))
 const OnlineOrdersSheet = lazy(() => import('./OnlineOrdersSheet'))
@@ -9,9 +9,9 @@ const OnlineOrdersSheet = lazy(() => import('./OnlineOrdersSheet'))
 /** What has come in from outside. Its alarm sounds whatever is on the screen. */
 export function OutsideOrders() {
   const branchId = useTillState(({ place }) => place.session?.branch_id)
-  const userId = useTillState(({ place }) => place.userId)
-  useLiveExternalOrders(branchId, userId !== null)
+  useLiveExternalOrders(branchId)
   useExternalOrders(branchId)
+  useWebOrderDuties(branchId)
   return (
     <>
       <OnDemand names={['externalOrders']}>

@@ -3,7 +3,9 @@ import { useEffect, useMemo, useState } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
+import { notify } from '@/ui/toast'
 import { playOverdueAlarm } from '../alertSounds'
+import type { CartLine } from '../cart/cartLine'
 import { EXTERNAL_ORDER_POLL_MS } from './externalOrders'
 import {
   alertedOverdueIds,
@@ -11,6 +13,7 @@ import {
   findOverdueCollectionIds,
   OVERDUE_TICK_MS,
 } from './overdueOrders'
+import { printWebSlips } from './webSlips'
 
 export type ExternalOrder = ActionReply<'list_external_orders'>['orders'][number]
 export type PendingWooOrder = ActionReply<'list_external_orders'>['wooOrders'][number]
@@ -73,18 +76,45 @@ function useOverdue(orders: readonly ExternalOrder[]): ReadonlySet<string> {
   return useMemo(() => new Set(findOverdueCollectionIds(orders, now)), [orders, now])
 }
 
-/** Shows an order the moment it comes. Only somebody who is signed in hears of it; other tills read on by the clock. */
-export function useLiveExternalOrders(branchId: string | null | undefined, isSignedIn: boolean): void {
+/** Shows an order the moment it comes: the backend counts them for each branch, and tells every till the count. */
+export function useLiveExternalOrders(branchId: string | null | undefined): void {
   const client = useQueryClient()
   useEffect(() => {
-    if (!branchId || !isSignedIn) return
+    if (!branchId) return
     const changed = () => void client.invalidateQueries({ queryKey: listOf(branchId).queryKey })
     const filter = `branch_id=eq.${branchId}`
     const channel = backendClient
       .channel(`external-orders-${branchId}`)
-      .on('postgres_changes', { event: '*', schema: 'public', table: 'external_orders', filter }, changed)
-      .on('postgres_changes', { event: '*', schema: 'public', table: 'woocommerce_orders', filter }, changed)
+      .on('postgres_changes', { event: '*', schema: 'public', table: 'order_versions', filter }, changed)
       .subscribe()
     return () => void backendClient.removeChannel(channel)
-  }, [branchId, isSignedIn, client])
+  }, [branchId, client])
+}
+
+/** Web orders are named once when no slip of their own will come out any more. */
+const namedAsLate = new Set<string>()
+
+/** Does what the till owes to web orders without anybody asking. */
+export function useWebOrderDuties(branchId: string | null | undefined): void {
+  const { data, dataUpdatedAt } = useQuery(listOf(branchId))
+  // Each reading counts: a slip that didn't come out is due again after a while.
+  useEffect(() => {
+    if (!data || !branchId || !dataUpdatedAt) return
+    if (data.slipsDue) void printWebSlips(branchId)
+    for (const { id, wc_order_number, isLate } of data.wooOrders) {
+      if (!isLate || namedAsLate.has(id)) continue
+      namedAsLate.add(id)
+      notify.warning(`Online order #${wc_order_number} has not reached the kitchen`, {
+        id: `late-${id}`,
+        description:
+          'It came in while no till was open. Load it here, and the kitchen gets it with the sale.',
+      })
+    }
+  }, [data, dataUpdatedAt, branchId])
+}
+
+/** Whether the web shop, or somebody here, has cancelled an order whose goods are on the screen. */
+export function useCancelledInCart(branchId: string | null | undefined, lines: readonly CartLine[]): boolean {
+  const { data } = useQuery({ ...listOf(branchId), select: ({ cancelledWooOrders }) => cancelledWooOrders })
+  return lines.some(({ wooOrderId }) => wooOrderId && data?.includes(wooOrderId))
 }

@@ -5,6 +5,7 @@ import { CashOrCard } from './TenderStep'
 import type { StepProps } from './tenderChoice'
 
 const PLACES = {
+  paid_online: 'was paid in the web shop: refund it there',
   account: 'goes back to the account',
   wallet: 'goes back to the app wallet',
   voucher: 'goes back on a voucher, which prints with the receipt',

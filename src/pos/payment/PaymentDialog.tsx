@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { formatMoney } from '@/shared/money'
+import { Alert } from '@/ui/Alert'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { CardPayment } from './CardPayment'
@@ -17,6 +18,8 @@ interface PaymentDialogProps extends Omit<TenderProps, 'isBusy' | 'complete' | '
   /** Which of several people pays now. */
   bill?: { number: number; of: number } | null
   isPending?: boolean
+  /** What the cashier must know before he takes any money. */
+  warning?: string
 }
 
 /** Asks how the customer pays, and reports it once. It writes nothing itself. */
@@ -26,6 +29,7 @@ export function PaymentDialog({
   onComplete,
   bill,
   isPending = false,
+  warning,
   ...offer
 }: PaymentDialogProps) {
   const { isSubmitting, complete } = useSubmitOnce(onComplete)
@@ -55,6 +59,12 @@ export function PaymentDialog({
           )}
         </DialogHeader>
         <DialogBody className="flex flex-col sm:pr-2 sm:pb-2">
+          {warning && <Alert variant="destructive">{warning}</Alert>}
+          {offer.paidOnline ? (
+            <p className="text-lg" role="status">
+              {formatMoney(offer.paidOnline)} was paid online.
+            </p>
+          ) : null}
           <PaymentSteps key={bill?.number} {...offer} isBusy={isBusy} complete={complete} />
         </DialogBody>
       </DialogContent>

@@ -24,6 +24,8 @@ export interface TenderProps extends Omit<StepProps, 'back'> {
   /** Has paid what is missing in the total. */
   voucher?: AppliedVoucher | null
   onVoucherOff?: () => void
+  /** What was paid in the web shop, and isn't in the total any more. */
+  paidOnline?: number
   patronAccount?: TillPatronAccount | null
   patronWallet?: TillAppWallet | null
   /** Has paid for this sale, or may have: its balance no longer says whether it can. */
@@ -57,8 +59,10 @@ export function TenderStep({
   onVoucherRedeem,
   voucher,
   onVoucherOff,
+  paidOnline = 0,
 }: TenderProps) {
   const isPaid = total === 0
+  const paidBy = paidOnline > 0 ? 'paid_online' : voucher ? 'voucher' : 'cash'
   return (
     // Cash and card lie under the finger that has pressed them in the order; the rest grows upwards from there.
     <div
@@ -73,7 +77,7 @@ export function TenderStep({
             autoFocus
             className={`${PAY} ${COLUMNS}`}
             disabled={isBusy}
-            onClick={() => complete({ paymentMethod: voucher ? 'voucher' : 'cash' })}
+            onClick={() => complete({ paymentMethod: paidBy })}
           >
             Complete Sale
           </Button>

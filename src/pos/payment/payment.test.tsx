@@ -101,7 +101,7 @@ it('works the tip on a card out of the amount received', async () => {
 })
 
 it('gives money back in cash or by card, with no question of change or tip', async () => {
-  const back = { account: 0, wallet: 40, voucher: 0, rest: 60 }
+  const back = { paid_online: 0, account: 0, wallet: 40, voucher: 0, rest: 60 }
   const paid = openPayment(-100, { paidBack: back, yocoEnabled: true })
   expect(screen.getByRole('dialog', { name: 'Give back R60.00' })).toHaveTextContent(
     'R40.00 goes back to the app wallet',

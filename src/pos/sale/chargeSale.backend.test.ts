@@ -90,6 +90,7 @@ let sales = 0
 const saleOf = (total: number, to: object, clientSaleId = `pos_1_charge${++sales}`) =>
   ({
     clientSaleId,
+    cart: [],
     totals: { total, tipAmount: 0 },
     session: { branch_id: tenant.branchId, terminal_id: tenant.terminalId, customer_id: tenant.id },
     ...to,

@@ -14,7 +14,7 @@ import {
 import { queueAccountCharge, queuedFor } from './offlineAccountCharges'
 import type { SaleSnapshot, TillAppWallet } from './saleSnapshot'
 import { dueNow } from './splitSale'
-import { amountLeft } from './tender'
+import { amountLeft, paidInWebShop } from './tender'
 
 export interface WalletCharge {
   branchId: string
@@ -52,8 +52,8 @@ export interface ChargeRoads {
   chargePatronWalletViaProxy: (charge: WalletCharge) => Promise<ProxyAnswer<WalletReply>>
 }
 
-const amountToCharge = ({ totals, split, voucherAmount }: SaleSnapshot) =>
-  amountLeft(dueNow(totals, split), voucherAmount)
+const amountToCharge = ({ cart, totals, split, voucherAmount }: SaleSnapshot) =>
+  amountLeft(dueNow(totals, split), (voucherAmount ?? 0) + paidInWebShop(cart))
 
 const isOnline = () => navigator.onLine !== false
 

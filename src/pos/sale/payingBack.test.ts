@@ -6,6 +6,8 @@ import { vouchersPaidBack } from './payingBack'
 import { tenderOf } from './tender'
 
 const refund = (id: string, credits: Partial<LineRefund['credits']>) => ({
+  price: -10,
+  quantity: 1,
   refund: { id, credits: { account: 0, wallet: 0, voucher: 0, ...credits }, voucherCode: `VCH-${id}` },
 })
 
@@ -72,4 +74,24 @@ it('asks for what came back exactly what was paid for it', () => {
   const cart = [{ ...line!, key: 'k', quantity: 3, basePrice: 0 }]
   const none = { tipAmount: 0, loyaltyDiscount: 0, discountAmount: 0 }
   expect(saleTotals(cart, none, 15)).toMatchObject({ total: -20, taxAmount: 0 })
+})
+
+it('takes off what was paid in the web shop, whatever is rung up beside it', () => {
+  const web = { price: 102.5, quantity: 2, paidOnline: 205 }
+  const coffee = { price: 30, quantity: 1 }
+  const parts = (due: number, lines: object[]) =>
+    tenderOf(totals(due), { paymentMethod: 'cash' }, lines as never).parts.map(({ method, amount }) => [
+      method,
+      amount,
+    ])
+  expect(parts(235, [web, coffee])).toEqual([
+    ['paid_online', 205],
+    ['cash', 30],
+  ])
+  // One more of the same was not paid there, and one less was.
+  expect(parts(307.5, [{ ...web, quantity: 3 }])).toEqual([
+    ['paid_online', 205],
+    ['cash', 102.5],
+  ])
+  expect(parts(102.5, [{ ...web, quantity: 1 }])).toEqual([['paid_online', 102.5]])
 })

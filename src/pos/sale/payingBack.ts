@@ -2,11 +2,11 @@ import { roundCents } from '@/shared/money'
 import type { CartLine, LineRefund } from '../cart/cartLine'
 
 /*
- * A cart with goods that came back may come to less than nothing. What the refunded sales were paid with by account,
- * wallet or voucher goes back there first, as much as is given back at all; only the rest is handed over.
+ * A cart with goods that came back may come to less than nothing. What the refunded sales were paid with in a web shop, by
+ * account, wallet or voucher goes back there first, as much as is given back at all; only the rest is handed over.
  */
 
-type Credits = LineRefund['credits']
+type Credits = Required<LineRefund['credits']>
 
 export interface PaidBack extends Credits {
   /** In cash, or on the card that was used. */
@@ -22,9 +22,9 @@ function refundsOn(lines: readonly Pick<CartLine, 'refund'>[]): LineRefund[] {
 /** Where an amount that the customer gets goes. */
 export function paidBack(lines: readonly Pick<CartLine, 'refund'>[], amount: number): PaidBack {
   const refunds = refundsOn(lines)
-  const back: PaidBack = { account: 0, wallet: 0, voucher: 0, rest: amount }
-  for (const method of ['account', 'wallet', 'voucher'] as const) {
-    const promised = refunds.reduce((sum, { credits }) => sum + credits[method], 0)
+  const back: PaidBack = { paid_online: 0, account: 0, wallet: 0, voucher: 0, rest: amount }
+  for (const method of ['paid_online', 'account', 'wallet', 'voucher'] as const) {
+    const promised = refunds.reduce((sum, { credits }) => sum + (credits[method] ?? 0), 0)
     back[method] = roundCents(Math.min(promised, back.rest))
     back.rest = roundCents(back.rest - back[method])
   }

@@ -1,6 +1,6 @@
 import { roundCents } from '@/shared/money'
 import type { CartLine } from '../cart/cartLine'
-import type { SaleTotals } from '../cart/totals'
+import { lineAmount, type SaleTotals } from '../cart/totals'
 import { paidBack } from './payingBack'
 
 /** One way in which a part of the sale was paid; amounts without the tip. */
@@ -12,7 +12,7 @@ export interface TenderPart {
 }
 
 export interface Tender {
-  /** "cash", "card", "zapper", "yoco", "account", "wallet", "voucher", or "split" for several. */
+  /** "cash", "card", "zapper", "yoco", "account", "wallet", "voucher", "paid_online", or "split" for several. */
   method: string
   parts: TenderPart[]
   tipAmount: number
@@ -33,20 +33,29 @@ export interface PaymentChoice {
 /** What the customer owes for the goods. Tips are written beside it, never in it. */
 export const amountDue = (totals: SaleTotals) => roundCents(totals.total - totals.tipAmount)
 
-/** What is left to pay once a voucher has been redeemed. */
-export const amountLeft = (totals: SaleTotals, voucherAmount = 0) =>
-  voucherAmount > 0 ? Math.max(0, roundCents(amountDue(totals) - voucherAmount)) : amountDue(totals)
+/** What the customer has paid in the web shop, of the lines that are still on the sale. */
+export const paidInWebShop = (
+  lines: readonly Pick<CartLine, 'price' | 'quantity' | 'paidOnline'>[],
+): number =>
+  roundCents(
+    lines.reduce((sum, line) => sum + (line.paidOnline ? Math.min(line.paidOnline, lineAmount(line)) : 0), 0),
+  )
+
+/** What is left to pay once a voucher has been redeemed, or the web shop been paid. */
+export const amountLeft = (totals: SaleTotals, paidBefore = 0) =>
+  paidBefore > 0 ? Math.max(0, roundCents(amountDue(totals) - paidBefore)) : amountDue(totals)
 
 /** Of a sale below zero the lines say what goes back to where it came from; the choice is for the rest. */
 export function tenderOf(
   totals: SaleTotals,
   choice: PaymentChoice,
-  lines: readonly Pick<CartLine, 'refund'>[] = [],
+  lines: readonly Pick<CartLine, 'refund' | 'price' | 'quantity' | 'paidOnline'>[] = [],
 ): Tender {
   if (amountDue(totals) < 0) return tenderBack(-amountDue(totals), choice.paymentMethod, lines)
   const { paymentMethod, cashTendered, splitCash, splitCard, voucherAmount } = choice
   const tipAmount = choice.tipAmount || totals.tipAmount
-  const left = amountLeft(totals, voucherAmount)
+  const online = Math.min(paidInWebShop(lines), amountDue(totals))
+  const left = amountLeft(totals, (voucherAmount ?? 0) + online)
   const parts: TenderPart[] =
     splitCash === undefined
       ? [{ method: paymentMethod, amount: left, tendered: cashTendered }]
@@ -54,7 +63,9 @@ export function tenderOf(
           { method: 'cash', amount: splitCash, tendered: cashTendered ?? splitCash },
           { method: 'card', amount: splitCard ?? 0 },
         ]
-  if (voucherAmount) parts.unshift({ method: 'voucher', amount: roundCents(amountDue(totals) - left) })
+  if (voucherAmount)
+    parts.unshift({ method: 'voucher', amount: roundCents(amountDue(totals) - online - left) })
+  if (online) parts.unshift({ method: 'paid_online', amount: online })
   if (parts.length === 1) return { method: paymentMethod, parts, tipAmount }
   const paid = parts.filter((part) => part.amount > 0)
   const isSplit = splitCash !== undefined || paid.length > 1

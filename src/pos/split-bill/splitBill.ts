@@ -3,6 +3,7 @@ import { notify } from '@/ui/toast'
 import { requestPayment } from '../completion/requestPayment'
 import type { TrackingModes } from '../lines/trackedLines'
 import { splitInto } from '../sale/splitSale'
+import { paidInWebShop } from '../sale/tender'
 import type { Till } from '../till/till'
 
 /**
@@ -11,6 +12,10 @@ import type { Till } from '../till/till'
  */
 export async function requestSplit(till: Till, modes?: TrackingModes): Promise<void> {
   if (till.cart.refusesChange()) return
+  if (paidInWebShop(till.cart.readCart().lines) > 0) {
+    notify.error('A part of this sale was paid in the web shop, so it can only be paid as a whole.')
+    return
+  }
   const amounts = await till.ask('splitBill')
   if (!amounts || till.cart.refusesChange()) return
   notify.success(`Bill split into ${counted(amounts.length, 'part')}`)

@@ -3,12 +3,16 @@ import { backendClient } from '@/core/backendClient'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import type { ChargedTender } from '../cart/cart'
 import { submitPayment } from '../completion/submitPayment'
+import { useCancelledInCart } from '../external-orders/useExternalOrders'
 import { PaymentDialog } from '../payment/PaymentDialog'
 import { paidBack } from '../sale/payingBack'
 import { dueNow, mayCharge } from '../sale/splitSale'
-import { amountLeft } from '../sale/tender'
+import { amountLeft, paidInWebShop } from '../sale/tender'
 import { removeVoucher } from '../vouchers/redeemVoucher'
 import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
+
+const ORDER_CANCELLED =
+  "This online order was cancelled. Don't hand it out before you have asked the customer."
 
 export function Payment() {
   const till = useTill()
@@ -19,7 +23,10 @@ export function Payment() {
   const split = useTillState(({ sale }) => sale.split)
   // What a voucher leaves over is paid in the hand.
   const mayPayBy = (tender: ChargedTender) => !voucher && (!split || mayCharge(split, tender))
-  const total = amountLeft(dueNow(totals, split), voucher?.amount)
+  const online = paidInWebShop(cart)
+  const branchId = useTillState(({ place }) => place.session?.branch_id)
+  const isCancelled = useCancelledInCart(branchId, cart)
+  const total = amountLeft(dueNow(totals, split), (voucher?.amount ?? 0) + online)
   return (
     <PaymentDialog
       open={open}
@@ -32,6 +39,8 @@ export function Payment() {
       total={total}
       paidBack={total < 0 ? paidBack(cart, -total) : null}
       voucher={voucher}
+      paidOnline={online}
+      warning={isCancelled ? ORDER_CANCELLED : undefined}
       onVoucherOff={() => void removeVoucher(till)}
       onVoucherRedeem={
         split || chargedTender || total === 0

@@ -19,6 +19,7 @@ import { watchMissedDays } from '../cash-up/missedDays'
 import { printOwedSlips } from '../completion/owedSlips'
 import { resumePayment } from '../completion/paymentUnderWay'
 import { showCustomer } from '../customer-display/showCustomer'
+import { loadWaitingWebOrder } from '../external-orders/webOrders'
 import { isDebtor, type SelectedPatron } from '../sale/saleSnapshot'
 import { printVouchersOfEarlierSales } from '../vouchers/owedVouchers'
 import { resetBrowsing } from './afterSale'
@@ -56,7 +57,14 @@ const WATCHES: Watch[] = [
   watchMissedDays,
   closeShiftByAddress,
   showLog,
+  takeWaitingOrder,
 ]
+
+/** Somebody has chosen it in the queue of web orders and was led here. */
+function takeWaitingOrder(till: Till) {
+  if (till.read().place.session?.branch_id) loadWaitingWebOrder(till)
+  return () => {}
+}
 
 /** For messages of failed prints. */
 function showLog(till: Till) {

@@ -7,6 +7,7 @@ import { notify } from '@/ui/toast'
 import { repriceLines } from '../cart/cart'
 import { normaliseCartLines } from '../cart/cartLine'
 import { DISCOUNT_CAP, goodsBeforeDiscount } from '../cart/totals'
+import { releaseWebOrders } from '../external-orders/webOrders'
 import { showOrder } from '../open-orders/showOrder'
 import { keptUnder, type OpenOrder } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
@@ -46,7 +47,10 @@ export async function discardSale(till: Till): Promise<void> {
   }
   if (till.cart.refusesDiscard()) return
   const place = keptUnder(till.read().sale.openOrder)
+  const { lines } = till.cart.readCart()
   emptyCart(till)
+  // What stands on a stored order stays there, and with it the web orders.
+  if (!place) releaseWebOrders(till, lines)
   notify(place ? `Changes discarded — the order stays open under ${place}` : 'Sale discarded')
 }
 
@@ -141,7 +145,8 @@ export function unlockLine(till: Till, index: number, manager: Approver): void {
   })
   till.cart.setCart((lines) =>
     lines.map((each, at) =>
-      at === index ? { ...each, sourceLock: undefined, wooOrderId: undefined } : each,
+      // The sale still settles the order that it came with.
+      at === index ? { ...each, sourceLock: undefined } : each,
     ),
   )
 }

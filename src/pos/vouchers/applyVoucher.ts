@@ -15,7 +15,7 @@ import { notify } from '@/ui/toast'
 import type { AppliedVoucher } from '../cart/cart'
 import { forgetPayment, notePayment } from '../completion/paymentUnderWay'
 import { takeSnapshot } from '../completion/takeSnapshot'
-import { amountDue } from '../sale/tender'
+import { amountLeft, paidInWebShop } from '../sale/tender'
 import type { Till } from '../till/till'
 
 /*
@@ -46,7 +46,7 @@ export async function applyVoucher(till: Till, { id, code, balance }: VoucherToA
         error: 'This voucher was taken without a line, and can be used again once that is sent.',
       }
     }
-    const amount = Math.min(balance, amountDue(till.readTotals()))
+    const amount = Math.min(balance, amountLeft(till.readTotals(), paidInWebShop(till.cart.readCart().lines)))
     if (amount <= 0) return { ok: false, error: 'There is nothing to pay' }
     till.cart.startPayment()
     till.cart.setVoucher({

@@ -4,7 +4,7 @@ import { notify } from '@/ui/toast'
 import { CHARGE_MESSAGE } from '../cart/cart'
 import { openPayment } from '../completion/requestPayment'
 import { submitPayment } from '../completion/submitPayment'
-import { amountLeft } from '../sale/tender'
+import { amountLeft, paidInWebShop } from '../sale/tender'
 import type { Till } from '../till/till'
 import { applyVoucher, takeVoucherOff } from './applyVoucher'
 
@@ -54,7 +54,8 @@ export async function payWithVoucher(till: Till, voucher: FoundVoucher): Promise
     })
   }
   if (!isWaitedFor) return
-  const isPaid = amountLeft(till.readTotals(), till.cart.readCart().voucher?.amount) === 0
+  const { voucher: applied, lines } = till.cart.readCart()
+  const isPaid = amountLeft(till.readTotals(), (applied?.amount ?? 0) + paidInWebShop(lines)) === 0
   // Whoever refuses the sale has told the cashier, who finds it as it was.
   if (answer.ok && isPaid) await submitPayment(till, { paymentMethod: 'voucher' }).catch(() => {})
   else openPayment(till)

@@ -15,6 +15,8 @@ export interface KitchenTicketContext {
   /** Large print for what is fetched or delivered: "COLLECTION" and "18:30". */
   collectionLabel?: string
   collectionTime?: string
+  /** The customer's word on the whole order, such as an allergy. */
+  orderNote?: string | null
   /** When it was ordered; now, unless it says otherwise. */
   sentAt?: string
   /** The kitchen may have it already. */
@@ -36,10 +38,11 @@ export function renderKitchenSlip(
     waiterName: context.waiterName,
     collectionLabel: context.collectionLabel,
     collectionTime: context.collectionTime,
+    orderNote: context.orderNote,
     time: clockTime(context.sentAt),
     items,
   }
-  return renderToEscPos(addCollectionBlocks(blocks, context), { width, data })
+  return renderToEscPos(addOrderNote(addCollectionBlocks(blocks, context), context), { width, data })
 }
 
 const fieldAt = (blocks: readonly TemplateBlock[], field: string) =>
@@ -58,4 +61,14 @@ function addCollectionBlocks(
     { id: 'coll-label', field: 'collectionLabel', size: 'large', ...large },
     { id: 'coll-time', field: 'collectionTime', size: 'xlarge', ...large },
   )
+}
+
+/** No design has a place for it, and no cook may miss it. */
+function addOrderNote(
+  blocks: readonly TemplateBlock[],
+  { orderNote }: KitchenTicketContext,
+): readonly TemplateBlock[] {
+  if (!orderNote) return blocks
+  const note = { id: 'order-note', type: 'field', field: 'orderNote', align: 'center', bold: true } as const
+  return blocks.toSpliced(fieldAt(blocks, 'orderNumberDisplay') + 1, 0, { ...note, size: 'large' })
 }

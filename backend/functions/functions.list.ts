@@ -20,6 +20,10 @@ export interface ServerFunctions {
   'delete-customer': typeof import('./delete-customer').default
   'delete-sale-cascade': typeof import('./delete-sale-cascade').default
   'delete-user': typeof import('./delete-user').default
+  'delivery-menu-sync': typeof import('./delivery-menu-sync').default
+  'delivery-order-update': typeof import('./delivery-order-update').default
+  'delivery-platform-secret': typeof import('./delivery-platform-secret').default
+  'delivery-webhook': typeof import('./delivery-webhook').default
   'direct-signup': typeof import('./direct-signup').default
   'email-terminal-credentials': typeof import('./email-terminal-credentials').default
   'enroll-face': typeof import('./enroll-face').default

@@ -1269,7 +1269,6 @@ export type Database = {
         driver_phone: string | null
         id: string
         order_number: string | null
-        rejection_reason: string | null
         status: string
         tenant_id: string | null
       }, 'branch_id' | 'customer_name' | 'delivery_address', never, [
@@ -1282,6 +1281,7 @@ export type Database = {
         created_at: string
         id: string
         is_active: boolean
+        platform: string | null
         platform_id: string
         platform_store_id: string
         tenant_id: string | null
@@ -3292,6 +3292,7 @@ export type Database = {
         id: string
         name: string | null
         order_id: string
+        position: number
         quantity: number | null
         unit_price: number | null
       }, 'order_id', never, [

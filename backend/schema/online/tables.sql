@@ -90,7 +90,6 @@ create table delivery_orders (
   driver_phone text,
   dispatched_at timestamptz,
   delivered_at timestamptz,
-  rejection_reason text,
   created_at timestamptz not null default now()
 );
 
@@ -101,6 +100,7 @@ create table delivery_platforms (
   is_active boolean not null default false,
   auto_accept boolean not null default false,
   default_prep_minutes integer default 20,
+  -- Encrypted, for the server alone to read.
   webhook_secret text,
   config jsonb not null default '{}',
   created_at timestamptz not null default now(),
@@ -111,12 +111,15 @@ create table delivery_platform_stores (
   id uuid primary key default gen_random_uuid(),
   tenant_id uuid,
   platform_id uuid not null,
+  -- As its platform's row says.
+  platform text,
   branch_id uuid not null,
   platform_store_id text not null,
   is_active boolean not null default true,
   created_at timestamptz not null default now(),
   unique (platform_id, branch_id),
-  unique (platform_id, platform_store_id)
+  -- Of all companies: an order names nothing but its store.
+  constraint delivery_platform_stores_linked_once unique (platform, platform_store_id)
 );
 
 create table delivery_menu_sync_logs (
@@ -144,8 +147,8 @@ create table platform_orders (
   notes text,
   estimated_prep_minutes integer,
   created_at timestamptz not null default now(),
-  -- Platforms repeat a call that they got no answer to.
-  unique (platform, platform_order_id)
+  -- Platforms repeat a call that they got no answer to, and number the orders of each store.
+  unique (branch_id, platform, platform_order_id)
 );
 
 create table platform_order_items (
@@ -154,6 +157,7 @@ create table platform_order_items (
   name text,
   quantity numeric,
   unit_price numeric(12,2),
+  position integer not null default 0,
   created_at timestamptz not null default now()
 );
 

@@ -111,7 +111,7 @@ export function actionItems(figures: BranchFigures): ActionItem[] {
       title: counted(deliveries, 'active delivery order'),
       detail: 'Orders preparing or awaiting dispatch.',
       action: 'View queue',
-      path: tabPath('platform-orders'),
+      path: tabPath('deliveries'),
     },
     refunds.count > MANY_REFUNDS && {
       needs: 'soon',

@@ -1,6 +1,11 @@
 import { afterAll, expect, it, vi } from 'vitest'
 import { clientFor, newTenant, startTestBackend } from '../../../backend/testing'
-import { createDeliveryOrder, deliveryOrdersOf, nextStatuses, setDeliveryOrderStatus } from './deliveryOrders'
+import {
+  createDeliveryOrder,
+  nextStatuses,
+  readDeliveryOrders,
+  setDeliveryOrderStatus,
+} from './deliveryOrders'
 
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
 vi.mock('@/core/backendClient', () => core)
@@ -33,5 +38,16 @@ it('goes from step to step, each taken once, and keeps why an order was refused'
   expect(order).toMatchObject({ status: 'delivered', dispatched_at: expect.any(String) })
   const refused = await setDeliveryOrderStatus(await add(), 'rejected', 'Too far')
   expect(refused.delivery_notes).toBe('Gate 2\nRejected: Too far')
-  expect((await deliveryOrdersOf(place)()).data).toHaveLength(2)
+  expect(await readDeliveryOrders(place)).toHaveLength(2)
+
+  // An order under way stays in sight, however many have come since.
+  const forgotten = await add()
+  await backend.context.db.query(
+    `insert into delivery_orders (branch_id, customer_name, delivery_address, status, created_at)
+     select $1, 'Sipho', '2 Long Street', 'delivered', now() + interval '1 minute' from generate_series(1, 100)`,
+    [branchId],
+  )
+  const listed = await readDeliveryOrders(place)
+  expect(listed.map(({ id }) => id)).toContain(forgotten.id)
+  expect(listed).toHaveLength(101)
 })

@@ -19,12 +19,30 @@ const NEXT: Record<string, readonly string[]> = {
 
 export const nextStatuses = (status: string): readonly string[] => NEXT[status] ?? []
 
-export const deliveryOrdersOf =
-  ({ tenantId, branchId }: PartialPlace) =>
-  () => {
-    const query = backendClient.from('delivery_orders').select('*, branches(name)')
+/** What the list can be narrowed to. Cancelled orders stand among all of them. */
+export const SHOWN_STATUSES = [...Object.keys(NEXT), 'delivered', 'rejected']
+
+/** After a busy evening, the one that nobody has brought yet is older than these. */
+const MOST = 100
+
+/** The newest orders of a branch, or of its company, and all that are under way. */
+export async function readDeliveryOrders({ tenantId, branchId }: PartialPlace) {
+  const newest = () => {
+    const query = backendClient
+      .from('delivery_orders')
+      .select('*, branches(name)')
+      .order('created_at', { ascending: false })
     return branchId ? query.eq('branch_id', branchId) : query.eq('tenant_id', tenantId ?? '')
   }
+  const [{ data: latest }, { data: open }] = await Promise.all([
+    newest().limit(MOST).throwOnError(),
+    newest().in('status', Object.keys(NEXT)).throwOnError(),
+  ])
+  const known = new Set(latest.map(({ id }) => id))
+  return [...latest, ...open.filter(({ id }) => !known.has(id))]
+}
+
+export type ListedDelivery = Awaited<ReturnType<typeof readDeliveryOrders>>[number]
 
 export const deliveryOrderSchema = z.object({
   customer_name: z.string().check(z.trim(), z.minLength(1, 'Enter a name')),

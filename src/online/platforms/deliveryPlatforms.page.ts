@@ -6,4 +6,6 @@ export default officePage({
   title: 'Delivery Platforms',
   icon: Truck,
   portals: ['admin'],
+  words: 'uber eats mr d webhook',
+  load: () => import('./DeliveryPlatforms'),
 })

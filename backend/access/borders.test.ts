@@ -214,11 +214,12 @@ const MAY: Record<string, string> = {
     bi_report_schedule_runs health_scores late_sales_reconciliation_queue
     loyalty_stamp_cards loyalty_transactions patron_account_transactions price_change_history
     refund_vouchers royalty_calculations sales_invoice_lines sales_invoices security_audit_log
-    terminal_heartbeats user_permissions user_roles waiter_fraud_alerts woocommerce_audit_log`,
+    terminal_heartbeats user_permissions user_roles waiter_commissions waiter_fraud_alerts
+    woocommerce_audit_log`,
   'managers read, add': `
     cash_counts client_notes fc_certification_packs fc_register_entries stock_import_logs`,
   'managers read, change': `
-    purchase_order_suggestions waiter_commissions woocommerce_sync_jobs`,
+    purchase_order_suggestions woocommerce_sync_jobs`,
   'managers read, add, change': `
     hr_pay_runs`,
   'managers read, add, change, remove': `

@@ -105,6 +105,7 @@ it('tells people of one name apart, and gives sales to who sold them', async () 
   expect(first).toEqual({
     ...{ id: cashier.id, staff: 'Thandi', email: cashier.email },
     ...{ orders: 2, units: 4, revenue: 225, discount: 0, tips: 0 },
+    ...{ tables: 0, voids: 1, discounts: 0, refunds: 1 },
   })
   expect(others).toMatchObject([
     { id: waiter.id, staff: 'Thandi', revenue: 115, tips: 10 },

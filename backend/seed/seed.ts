@@ -22,7 +22,7 @@ import { seedPlatform, seedSubscriptions } from './platform'
 import { seedPriceLevels } from './priceLevels'
 import { seedRecipesAndPacks } from './recipes'
 import { seedSales } from './sales'
-import { seedStaffRecords } from './staffRecords'
+import { seedCommissions, seedStaffRecords } from './staffRecords'
 import { seedOpeningStock, seedStockHistory } from './stock'
 import { seedTerminals } from './terminals'
 import { seedSuppliers, seedTrade } from './trade'
@@ -60,6 +60,7 @@ export async function seed(sql: Sql): Promise<void> {
   await seedStaffRecords(sql)
   await seedTrade(sql)
   await seedJournals(sql)
+  await seedCommissions(sql)
   await seedOperations(sql)
   await seedOpenOrders(sql)
   await seedAppReview(sql)

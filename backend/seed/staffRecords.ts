@@ -67,18 +67,6 @@ export async function seedStaffRecords(sql: Sql): Promise<void> {
     },
   ])
 
-  await sql.query(
-    `insert into waiter_commissions (
-       branch_id, user_id, period_start, period_end, total_sales, commission_rate, commission_amount,
-       tips_collected
-     )
-     select branch_id, waiter_id, $2, $3, sum(total_amount), 2, round(sum(total_amount) * 0.02, 2), sum(tip_amount)
-     from sales
-     where branch_id = $1 and payment_status = 'completed' and trading_date between $2 and $3
-       and waiter_id in (select user_id from user_roles where role = 'waiter')
-     group by branch_id, waiter_id`,
-    [RESTAURANT.id, day(-30), day(-17)],
-  )
   await insertRows(sql, 'waiter_fraud_alerts', [
     {
       branch_id: RESTAURANT.id,
@@ -89,4 +77,29 @@ export async function seedStaffRecords(sql: Sql): Promise<void> {
       created_at: at(-2, '22:40'),
     },
   ])
+}
+
+/** Two fortnights, the first of them paid out. After the journals, which owe the tips. */
+export async function seedCommissions(sql: Sql): Promise<void> {
+  await sql.query(
+    `insert into waiter_commissions (
+       branch_id, user_id, period_start, period_end, total_sales, commission_rate, commission_amount, tips_collected
+     )
+     select $1, (sold ->> 'id')::uuid, first_day, last_day, revenue, 2, round(revenue * 0.02, 2), coalesce(card, 0)
+     from unnest($2::date[], $3::date[]) as period(first_day, last_day)
+     cross join lateral (
+       select row(customer_id, array[id], first_day, last_day, '{}')::internal.report_scope as scope
+       from branches where id = $1) as asked
+     cross join lateral jsonb_array_elements(internal.report_staff_performance(scope)) as sold
+     cross join lateral (select (sold ->> 'revenue')::numeric as revenue) as figures
+     left join lateral (
+       select (tips ->> 'card')::numeric as card from jsonb_array_elements(internal.report_waiter_tips(scope)) as tips
+       where tips ->> 'waiter_id' = sold ->> 'id') as tipped on true
+     where (sold ->> 'id')::uuid in (select user_id from user_roles where role = 'waiter')`,
+    [RESTAURANT.id, [day(-30), day(-16)], [day(-17), day(-3)]],
+  )
+  await sql.query(
+    `select pay_waiter_commission(id, commission_amount, tips_collected) from waiter_commissions where period_end = $1`,
+    [day(-17)],
+  )
 }

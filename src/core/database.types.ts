@@ -6106,6 +6106,7 @@ export type Database = {
         reason: string | null
         sale_id: string | null
         staff: string | null
+        staff_id: string | null
         total_amount: number | null
         trading_date: string | null
       }
@@ -6340,6 +6341,7 @@ export type Database = {
       get_serial_integrity_exceptions: { Args: { p_tenant_id: string }; Returns: { unit_id: string; issue: string; serial_number: string; product_name: string; detail: string }[] }
       get_stock_item_record_card: { Args: { p_branch_id: string; p_product_id: string; p_from: string; p_to: string }; Returns: { created_at: string; movement_type: string; quantity: number; unit_cost: number; balance_after: number; reference_type: string; reference_id: string; notes: string }[] }
       get_stocktake_snapshot_drift: { Args: { p_stocktake_id: string }; Returns: { product_id: string; product_name: string; movement_type: string; quantity: number; created_at: string }[] }
+      get_waiter_performance: { Args: { p_branch_id: string; p_start_date: string; p_end_date: string }; Returns: { waiter_id: string; waiter_name: string; total_sales: number; order_count: number; average_bill: number; tables_served: number; total_tips: number; void_count: number; discount_count: number; refund_count: number }[] }
       has_permission: { Args: { _user_id: string; _permission: string; _customer_id?: string | null; _branch_id?: string | null }; Returns: boolean }
       house_account_statement: { Args: { _account_id: string; _from?: string | null; _to?: string | null }; Returns: Json }
       import_bank_statement: { Args: { _bank_account_id: string; _lines: Json; _opening_balance?: number | null }; Returns: Json }
@@ -6366,6 +6368,7 @@ export type Database = {
       move_store: { Args: { _branch_id: string; _franchisee_id?: string | null; _administrators?: string[] | null }; Returns: undefined }
       next_document_number: { Args: { p_tenant_id: string; p_branch_id: string; p_doc_type: string; p_prefix: string }; Returns: string }
       outstanding_on_order: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; po_number: string; order_date: string; supplier_name: string; description: string; quantity: number; quantity_received: number; outstanding: number; value: number; backorder_closed_at: string; backorder_close_reason: string }[] }
+      pay_waiter_commission: { Args: { _commission_id: string; _commission_amount: number; _tips_collected: number }; Returns: undefined }
       picking_slip_list: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; slip_number: string; order_number: string; client_name: string; status: string; created_at: string; picked_at: string }[] }
       pos_register_drawer_payout: { Args: { p_terminal_id: string; p_branch_id: string; p_trading_date: string; p_kind: string; p_amount: number; p_reason: string; p_reference?: string | null; p_supplier_id?: string | null; p_petty_cash_account_id?: string | null; p_expense_account_id?: string | null; p_banking_destination?: string | null; p_banking_bag_number?: string | null; p_manager_approval_id?: string | null; p_client_payout_id?: string | null; p_made_at?: string | null }; Returns: Database['public']['Tables']['drawer_payouts']['Row']; SetofOptions: { from: '*'; to: 'drawer_payouts'; isOneToOne: true; isSetofReturn: false } }
       pos_tie_out: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }

@@ -381,7 +381,7 @@ revoke execute on function account_statement from public, anon;
 
 -- Accounts that postings find by their codes.
 create function internal.relies_on_account(_code text) returns boolean language sql immutable as $$
-  select _code = any ('{1010,1020,1100,1110,1120,1130,1140,1150,1160,1180,1190,1300,1310,1400,2100,2200,2320,2330,2400,3200,4100,4200,5100,5110,5300,6800,6900}')
+  select _code = any ('{1010,1020,1100,1110,1120,1130,1140,1150,1160,1180,1190,1300,1310,1400,2100,2200,2320,2330,2400,3200,4100,4200,5100,5110,5300,6100,6800,6900}')
 $$;
 
 create function internal.account_of_box(_box petty_cash_accounts) returns jsonb language sql stable as $$
@@ -521,7 +521,7 @@ begin
   elsif _sale.payment_status = 'completed' then
     _lines := coalesce(_paid, jsonb_build_array(jsonb_build_object(
       'account', internal.account_of_tender(_sale.payment_method), 'amount', _sale.total_amount)));
-    if _sale.tip_amount <> 0 and internal.tender_of(_sale.payment_method) = 'card' then
+    if _sale.tip_amount <> 0 and internal.is_tip_owed(_sale.payment_method) then
       _lines := _lines || jsonb_build_array(
         jsonb_build_object('account', internal.account_of_tender(_sale.payment_method), 'amount', _sale.tip_amount),
         jsonb_build_object('account', '2330', 'amount', -_sale.tip_amount));

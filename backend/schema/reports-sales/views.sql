@@ -3,7 +3,8 @@
 create view sale_reductions with (security_invoker = true) as
   select
     sale.id, sale.id as sale_id, sale.branch_id, trading_date, sale.created_at, 'Discount' as kind, order_number,
-    full_name as staff, discount_reason as reason, discount_amount + loyalty_discount_amount as amount, total_amount
+    full_name as staff, discount_reason as reason, discount_amount + loyalty_discount_amount as amount, total_amount,
+    profiles.id as staff_id
   from sales as sale
   left join profiles on profiles.id = coalesce(waiter_id, user_id)
   where payment_status = 'completed' and order_status = 'completed' and not is_historical
@@ -11,7 +12,7 @@ create view sale_reductions with (security_invoker = true) as
   union all
   select
     sale.id, sale.id, sale.branch_id, trading_date, sale.created_at, 'Void', order_number, full_name, void.reason, total_amount,
-    total_amount
+    total_amount, profiles.id
   from sales as sale
   left join lateral (
     select reason, voided_by from voids where sale_id = sale.id order by created_at desc limit 1) as void on true
@@ -21,7 +22,7 @@ create view sale_reductions with (security_invoker = true) as
   select
     -- The same sale may have given a discount.
     md5(back.id || ' refund')::uuid, back.id, back.branch_id, trading_date, back.created_at, 'Refund', order_number, full_name,
-    refund.reason, amount, total_amount
+    refund.reason, amount, total_amount, profiles.id
   from (
     -- Grouped by all that is asked for, or the whole history would be added up first.
     select

@@ -86,18 +86,31 @@ create function internal.report_staff_performance(_scope internal.report_scope) 
 language sql stable set search_path = public as $$
   with sold as (
     select
-      coalesce(waiter_id, user_id) as id, count(*) filter (where internal.sells(sale)) as orders, sum(total_amount) as revenue,
-      sum(discount_amount + loyalty_discount_amount) as discount, sum(tip_amount) as tips
-    from internal.counted_sales((_scope).branch_ids, (_scope).first_day, (_scope).last_day) as sale group by 1
+      coalesce(waiter_id, user_id) as id, count(*) filter (where is_sale) as orders, sum(total_amount) as revenue,
+      sum(discount_amount + loyalty_discount_amount) as discount, sum(tip_amount) as tips,
+      -- One counts each time that guests sat there.
+      count(*) filter (where is_sale and (table_id is not null or table_number <> '')) as tables
+    from internal.counted_sales((_scope).branch_ids, (_scope).first_day, (_scope).last_day) as sale
+    cross join lateral internal.sells(sale) as is_sale
+    group by 1
   ), handed_over as (
     select person_id as id, sum(quantity) as units from internal.sold_lines(_scope) group by 1
+  ), reduced as (
+    select
+      staff_id as id, count(*) filter (where kind = 'Void') as voids, count(*) filter (where kind = 'Discount') as discounts,
+      count(*) filter (where kind = 'Refund') as refunds
+    from sale_reductions
+    where branch_id = any ((_scope).branch_ids) and trading_date between (_scope).first_day and (_scope).last_day
+    group by 1
   )
   select jsonb_agg(jsonb_build_object(
     'id', sold.id, 'staff', coalesce(full_name, email, 'Unknown'), 'email', coalesce(email, '—'), 'orders', orders,
-    'units', coalesce(units, 0), 'revenue', revenue, 'discount', coalesce(discount, 0), 'tips', coalesce(tips, 0)
+    'units', coalesce(units, 0), 'revenue', revenue, 'discount', coalesce(discount, 0), 'tips', coalesce(tips, 0),
+    'tables', tables, 'voids', coalesce(voids, 0), 'discounts', coalesce(discounts, 0), 'refunds', coalesce(refunds, 0)
   ) order by revenue desc, sold.id)
   from sold
   left join handed_over on handed_over.id is not distinct from sold.id
+  left join reduced on reduced.id is not distinct from sold.id
   left join profiles on profiles.id = sold.id
 $$;
 

@@ -65,6 +65,7 @@ const SOURCES = [
   ['drawer_payout', 'Drawer pay-outs'],
   ['petty_cash', 'Petty cash'],
   ['sales', 'Invoices and payments'],
+  ['commission', 'Waiters’ tips'],
   ['stock', 'Stock'],
   ['empties', 'Empties'],
   ['bank', 'Bank'],

@@ -67,6 +67,7 @@ const SOURCES: Record<string, { label: string; path: string }> = {
   purchase_invoice: { label: 'Creditors', path: tabPath('creditors') },
   creditor_payment: { label: 'Creditors', path: tabPath('creditors') },
   day_end: { label: 'Day ends', path: tabPath('cashup') },
+  commission: { label: 'Commissions', path: tabPath('commissions') },
   bank_line: { label: 'Banking', path: `${tabPath('finance')}&sub=banking` },
   sale: { label: 'Balance audit', path: tabPath('balance-audit') },
 }

@@ -7,4 +7,5 @@ export default officePage({
   icon: DollarSign,
   portals: ['branch'],
   words: 'waiters pay tips staff',
+  load: () => import('./WaiterCommissionsPage'),
 })

@@ -7,4 +7,5 @@ export default officePage({
   icon: Activity,
   portals: ['branch'],
   words: 'servers sales by waiter staff',
+  load: () => import('./WaiterPerformancePage'),
 })

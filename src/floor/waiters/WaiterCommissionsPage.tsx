@@ -1,0 +1,105 @@
+import { useQuery } from '@tanstack/react-query'
+import { useMemo } from 'react'
+import { isManagerRole } from '@/backoffice/permissions/useMayManage'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useAuth } from '@/core/session/AuthProvider'
+import { day, figure, money } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { useSave } from '@/ui/record/useSave'
+import { State } from '@/ui/State'
+import { type Commission, commissionsOf, payOut, pendingPayout, totalOf } from './commissions'
+
+/** What waiters have earned beside their wages, and whether they have got it. */
+export default function WaiterCommissionsPage() {
+  const { branchId = '' } = usePortalContext().context
+  const { userRole } = useAuth()
+  const { data: rows, error, refetch } = useQuery(commissionsOf(branchId))
+  const { mutate, isPending, variables } = useSave(payOut, {
+    success: 'Commission marked as paid',
+    refresh: ['waiter_commissions', 'journal_entries', 'accounts'],
+  })
+  const paying = isPending ? variables.id : null
+  const columns = useMemo(
+    (): DataColumn<Commission>[] => [
+      ...COLUMNS,
+      {
+        key: 'pay',
+        header: '',
+        width: 105,
+        sortable: false,
+        csv: false,
+        cell: (row) =>
+          row.status === 'pending' && (
+            <Button size="sm" variant="outline" disabled={paying !== null} onClick={() => mutate(row)}>
+              {paying === row.id ? 'Paying...' : 'Pay Out'}
+            </Button>
+          ),
+      },
+    ],
+    [mutate, paying],
+  )
+  const pending = pendingPayout(rows ?? [])
+  return (
+    <DataTable
+      title="Waiter Commissions"
+      rows={rows}
+      error={error}
+      onRetry={refetch}
+      columns={columns}
+      toolbar={pending > 0 && <State needs="soon">{`${money(pending)} pending payout`}</State>}
+      searchPlaceholder="Search waiters"
+      empty={{
+        title: isManagerRole(userRole)
+          ? 'No commission records yet'
+          : 'Commissions are shown to the managers of the branch',
+      }}
+    />
+  )
+}
+
+const rand = (
+  key: 'total_sales' | 'commission_amount' | 'tips_collected',
+  header: string,
+): DataColumn<Commission> => ({ key, header, numeric: true, width: 110, cell: (row) => money(row[key]) })
+
+const COLUMNS: readonly DataColumn<Commission>[] = [
+  {
+    key: 'waiter',
+    header: 'Waiter',
+    searchable: true,
+    value: ({ waiter }) => waiter?.full_name || 'Unknown',
+  },
+  {
+    key: 'period_end',
+    header: 'Period',
+    width: 220,
+    hideOnPhone: true,
+    cell: ({ period_start, period_end }) => `${day(period_start)} → ${day(period_end)}`,
+  },
+  { ...rand('total_sales', 'Sales'), hideOnPhone: 'entirely' },
+  {
+    key: 'commission_rate',
+    header: 'Rate',
+    numeric: true,
+    width: 70,
+    hideOnPhone: 'entirely',
+    cell: ({ commission_rate }) => `${figure(commission_rate)}%`,
+  },
+  { ...rand('commission_amount', 'Commission'), hideOnPhone: 'entirely' },
+  { ...rand('tips_collected', 'Tips'), hideOnPhone: 'entirely' },
+  {
+    key: 'total',
+    header: 'Total',
+    numeric: true,
+    width: 110,
+    value: totalOf,
+    cell: (row) => <span className="font-semibold">{money(totalOf(row))}</span>,
+  },
+  {
+    key: 'status',
+    header: 'Status',
+    width: 100,
+    cell: ({ status }) => <State needs={status === 'pending' ? 'soon' : undefined}>{status}</State>,
+  },
+]

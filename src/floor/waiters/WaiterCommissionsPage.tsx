@@ -26,7 +26,7 @@ export default function WaiterCommissionsPage() {
       {
         key: 'pay',
         header: '',
-        width: 105,
+        width: 112,
         sortable: false,
         csv: false,
         cell: (row) =>
@@ -58,10 +58,17 @@ export default function WaiterCommissionsPage() {
   )
 }
 
+/** 17 Dec → 30 Dec 2026 */
+function periodText({ period_start: start, period_end: end }: Commission): string {
+  const isOneYear = start.slice(0, 4) === end.slice(0, 4)
+  return `${isOneYear ? day(start).slice(0, -' 2026'.length) : day(start)} → ${day(end)}`
+}
+
 const rand = (
   key: 'total_sales' | 'commission_amount' | 'tips_collected',
   header: string,
-): DataColumn<Commission> => ({ key, header, numeric: true, width: 110, cell: (row) => money(row[key]) })
+  width: number,
+): DataColumn<Commission> => ({ key, header, numeric: true, width, cell: (row) => money(row[key]) })
 
 const COLUMNS: readonly DataColumn<Commission>[] = [
   {
@@ -73,11 +80,11 @@ const COLUMNS: readonly DataColumn<Commission>[] = [
   {
     key: 'period_end',
     header: 'Period',
-    width: 220,
+    width: 210,
     hideOnPhone: true,
-    cell: ({ period_start, period_end }) => `${day(period_start)} → ${day(period_end)}`,
+    cell: periodText,
   },
-  { ...rand('total_sales', 'Sales'), hideOnPhone: 'entirely' },
+  { ...rand('total_sales', 'Sales', 115), hideOnPhone: 'entirely' },
   {
     key: 'commission_rate',
     header: 'Rate',
@@ -86,8 +93,8 @@ const COLUMNS: readonly DataColumn<Commission>[] = [
     hideOnPhone: 'entirely',
     cell: ({ commission_rate }) => `${figure(commission_rate)}%`,
   },
-  { ...rand('commission_amount', 'Commission'), hideOnPhone: 'entirely' },
-  { ...rand('tips_collected', 'Tips'), hideOnPhone: 'entirely' },
+  { ...rand('commission_amount', 'Commission', 115), hideOnPhone: 'entirely' },
+  { ...rand('tips_collected', 'Tips', 95), hideOnPhone: 'entirely' },
   {
     key: 'total',
     header: 'Total',
@@ -100,6 +107,8 @@ const COLUMNS: readonly DataColumn<Commission>[] = [
     key: 'status',
     header: 'Status',
     width: 100,
+    // The button says it there.
+    hideOnPhone: 'entirely',
     cell: ({ status }) => <State needs={status === 'pending' ? 'soon' : undefined}>{status}</State>,
   },
 ]

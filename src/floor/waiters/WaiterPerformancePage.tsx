@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { ReportExportRegistry } from '@/reports/output/exportRegistry'
+import { generationTime } from '@/reports/output/paperLook'
 import { type PeriodPresetKey, periodPresetRange } from '@/reports/output/periodPresets'
 import { ReportActions } from '@/reports/output/ReportActions'
 import { counted } from '@/shared/counted'
@@ -23,6 +25,7 @@ import {
 
 const TITLE = 'Waiter Performance'
 const CONTAINER = 'report-waiter-performance'
+const FIGURES = `${CONTAINER}-figures`
 
 const PERIODS = [
   { value: 'last-7', label: 'Last 7 days' },
@@ -52,6 +55,13 @@ function PerformanceOfBranch(place: Pick<WaiterScope, 'customerId' | 'branchId'>
   const totals = totalsOf(performance.data ?? [], tips.data ?? [])
   // A figure that isn't known is no nought.
   const sold = (value: string) => (performance.data ? value : '—')
+  const figures = [
+    ['Total Sales', sold(money(totals.sales)), sold(`By ${count(performance.data?.length)} people`)],
+    ['Total Orders', sold(count(totals.orders)), sold(`${count(totals.tables)} at tables`)],
+    ['Avg Bill', sold(money(totals.averageBill)), 'For each order'],
+    ['Tips Earned', money(tips.data && totals.tips), `${money(tips.data && totals.cashTips)} of it in cash`],
+  ] as const
+  usePaper(figures)
   return (
     <div id={CONTAINER} className="grid grid-cols-1 gap-6">
       <PageHeader
@@ -61,39 +71,24 @@ function PerformanceOfBranch(place: Pick<WaiterScope, 'customerId' | 'branchId'>
             ? alerts.data.length > 0 && <State needs="now">{counted(alerts.data.length, 'Alert')}</State>
             : alerts.isError && <State needs="soon">Alerts not loaded</State>
         }
-        actions={
-          <>
-            <ReportActions compact printContainerId={CONTAINER} reportTitle={TITLE} />
-            <div data-printed={`Period: ${day(scope.from)} to ${day(scope.to)}`}>
-              <Select
-                aria-label="Period"
-                className="w-36"
-                options={PERIODS}
-                value={period}
-                onValueChange={setPeriod}
-              />
-            </div>
-          </>
-        }
+        actions={<ReportActions compact printContainerId={CONTAINER} reportTitle={TITLE} />}
       />
-      <FigureRow>
-        <Figure
-          label="Total Sales"
-          value={sold(money(totals.sales))}
-          note={sold(`By ${count(performance.data?.length)} people`)}
+      <div className="-mt-3 print:hidden" data-printed={`Period: ${day(scope.from)} to ${day(scope.to)}`}>
+        <Select
+          aria-label="Period"
+          className="h-control-sm w-40"
+          options={PERIODS}
+          value={period}
+          onValueChange={setPeriod}
         />
-        <Figure
-          label="Total Orders"
-          value={sold(count(totals.orders))}
-          note={sold(`${count(totals.tables)} at tables`)}
-        />
-        <Figure label="Avg Bill" value={sold(money(totals.averageBill))} note="For each order" />
-        <Figure
-          label="Tips Earned"
-          value={tips.data ? money(totals.tips) : '—'}
-          note={tips.data ? `${money(totals.cashTips)} of it in cash` : '—'}
-        />
-      </FigureRow>
+      </div>
+      <div data-report-table-id={FIGURES}>
+        <FigureRow>
+          {figures.map(([label, value, note]) => (
+            <Figure key={label} label={label} value={value} note={note} />
+          ))}
+        </FigureRow>
+      </div>
       <TabbedSections
         tabs={[
           { value: 'leaderboard', label: 'Leaderboard', content: <Leaderboard found={performance} /> },
@@ -103,4 +98,26 @@ function PerformanceOfBranch(place: Pick<WaiterScope, 'customerId' | 'branchId'>
       />
     </div>
   )
+}
+
+/** The head of the paper, and the figures as its first table. */
+function usePaper(figures: readonly (readonly [label: string, value: string, note: string])[]) {
+  const { tenantName, branchName } = usePortalContext().context
+  const summary = JSON.stringify(figures.map(([label, value]) => ({ label, value })))
+  useEffect(() => {
+    ReportExportRegistry.setMeta(CONTAINER, {
+      title: TITLE,
+      organisation: tenantName,
+      branch: branchName,
+      generatedAt: generationTime(),
+    })
+    ReportExportRegistry.setTable(FIGURES, {
+      columns: [
+        { key: 'label', label: 'Summary' },
+        { key: 'value', label: '', align: 'right' },
+      ],
+      rows: JSON.parse(summary),
+    })
+    return () => ReportExportRegistry.removeTable(FIGURES)
+  }, [tenantName, branchName, summary])
 }

@@ -59,29 +59,38 @@ it('shows of each waiter what the report on staff performance says', async () =>
 
 it('adds tips up by the day of their sale, and knows which the business still owes', async () => {
   const { branchId, people } = tenant
-  const tips: [method: string, tip_amount: number, tip_type: string, is_pooled?: boolean][] = [
-    ['card', 10, 'card'],
-    ['account', 4, 'cash', true],
-    ['cash', 5, 'cash'],
-    // The till had taken it for cash, and the payment was corrected.
-    ['card', 7, 'cash'],
-  ]
-  const sales = await query<{ id: string; payment_method: string }>(
-    `select id, payment_method from sales where branch_id = $1 and payment_status = 'completed'`,
-    branchId,
-  )
-  for (const [place, [method, tip_amount, tip_type, is_pooled = false]] of tips.entries()) {
-    const { id: sale_id } = sales.find(({ payment_method }) => payment_method === method)!
-    // One person has one tip of a sale.
-    const waiter_id = place === 3 ? people.cashier.id : people.waiter.id
-    await insert(backend.context.db, 'waiter_tips', {
-      ...{ branch_id: branchId, sale_id, waiter_id, tip_amount, tip_type, is_pooled },
+  const { db } = backend.context
+  const tip = async (soldFor: number, tip_amount: number, more = {}) => {
+    const [sale] = await query<{ id: string }>(
+      'update sales set tip_amount = $3 where branch_id = $1 and total_amount = $2 returning id',
+      ...[branchId, soldFor, tip_amount],
+    )
+    await insert(db, 'waiter_tips', {
+      ...{ branch_id: branchId, sale_id: sale!.id, waiter_id: people.waiter.id, tip_amount, ...more },
     })
+    return sale!.id
   }
+  // The till had taken it for cash, and the payment was corrected.
+  await tip(115, 10, { tip_type: 'cash' })
+  await tip(230, 5, { tip_type: 'cash' })
+  await tip(57.5, 4, { tip_type: 'cash', is_pooled: true })
+  const shared = await tip(18, 5, { tip_type: 'cash', waiter_id: people.cashier.id })
+  await query(`update sales set payment_method = 'split' where id = $1`, shared)
+  await query('update pos_payments set amount = 8, tip_amount = 2 where sale_id = $1', shared)
+  await insert(db, 'pos_payments', { sale_id: shared, payment_method: 'card', amount: 10, tip_amount: 3 })
+  await query('select internal.post_sale($1)', shared)
+
   expect(await report(people.branch_manager, 'waiter-tips')).toMatchObject([
     { waiter_id: people.waiter.id, cash: 5, card: 10, pooled: 4, total: 19 },
-    { waiter_id: people.cashier.id, cash: 0, card: 7, pooled: 0, total: 7 },
+    { waiter_id: people.cashier.id, cash: 2, card: 3, pooled: 0, total: 5 },
   ])
+  expect(
+    await query(
+      `select balance, (select card_tips from internal.sales_by_day(array[$1::uuid], $2, $2)) as card_tips
+       from accounts join branches using (book_id) where branches.id = $1 and account_code = '2330'`,
+      ...[branchId, day],
+    ),
+  ).toEqual([{ balance: 13, card_tips: 13 }])
 })
 
 it('pays a commission out once, for the amounts that were seen, and books the tips in it', async () => {

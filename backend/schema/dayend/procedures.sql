@@ -97,12 +97,12 @@ begin
     from sold
     group by 1, 2, 3
   ), paid as (
-    select branch_id, trading_date, internal.tender_of(method) as tender, sales, total as amount
+    select branch_id, trading_date, internal.tender_of(method) as tender, sales, total as amount, tips
     from methods where method is distinct from 'split'
     union all
     select
       sold.branch_id, sold.trading_date, internal.tender_of(part.payment_method), count(distinct sold.id),
-      sum(part.amount)
+      sum(part.amount), coalesce(sum(part.tip_amount), 0)
     from sold join pos_payments as part on part.sale_id = sold.id
     where method = 'split'
     group by 1, 2, 3
@@ -111,6 +111,7 @@ begin
       branch_id, trading_date,
       coalesce(sum(amount) filter (where tender = 'cash'), 0) as cash,
       coalesce(sum(amount) filter (where tender = 'card'), 0) as card,
+      coalesce(sum(tips) filter (where tender = 'card'), 0) as card_tips,
       coalesce(sum(amount) filter (where tender = 'eft'), 0) as eft,
       coalesce(sum(amount) filter (where tender = 'voucher'), 0) as voucher,
       coalesce(sum(amount) filter (where tender = 'account'), 0) as account,
@@ -126,7 +127,6 @@ begin
     select
       branch_id, trading_date, sum(sales)::integer as sales_count, sum(total) as total, sum(vat) as vat,
       sum(discount) as discount, sum(tips) as tips,
-      coalesce(sum(tips) filter (where internal.tender_of(method) = 'card'), 0) as card_tips,
       sum(earned) as loyalty_earned, sum(redeemed) as loyalty_redeemed, sum(loyalty_discount) as loyalty_discount,
       sum(loyalty_sales)::integer as loyalty_sales
     from methods
@@ -136,8 +136,9 @@ begin
     where id <> all (_uncounted) group by 1, 2
   )
   select
-    days.*, cash, card, eft, voucher, account, wallet, other, cash_count, card_count, wallet_count, other_count,
-    (sales_count - coalesce(credits.number, 0))::integer
+    branch_id, trading_date, sales_count, total, vat, discount, tips, coalesce(card_tips, 0), loyalty_earned, loyalty_redeemed,
+    loyalty_discount, loyalty_sales, cash, card, eft, voucher, account, wallet, other, cash_count, card_count, wallet_count,
+    other_count, (sales_count - coalesce(credits.number, 0))::integer
   from days left join tenders using (branch_id, trading_date) left join credits using (branch_id, trading_date);
 end $$;
 

@@ -521,11 +521,11 @@ begin
   elsif _sale.payment_status = 'completed' then
     _lines := coalesce(_paid, jsonb_build_array(jsonb_build_object(
       'account', internal.account_of_tender(_sale.payment_method), 'amount', _sale.total_amount)));
-    if _sale.tip_amount <> 0 and internal.is_tip_owed(_sale.payment_method) then
-      _lines := _lines || jsonb_build_array(
-        jsonb_build_object('account', internal.account_of_tender(_sale.payment_method), 'amount', _sale.tip_amount),
-        jsonb_build_object('account', '2330', 'amount', -_sale.tip_amount));
-    end if;
+    select
+      _lines || jsonb_build_object('account', '2330', 'amount', -coalesce(sum(amount), 0))
+      || coalesce(jsonb_agg(jsonb_build_object('account', internal.account_of_tender(method), 'amount', amount)), '[]')
+    into _lines
+    from internal.owed_tips(_sale);
 
     select
       _lines || coalesce(

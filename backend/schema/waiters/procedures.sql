@@ -1,10 +1,16 @@
 -- What waiters have sold, and what they are paid for it.
 
--- Tips on a card come in with the card's money, and the business owes them: on account 2330, until they are paid out. All
--- others are in the waiter's own hands.
-create function internal.is_tip_owed(_payment_method text) returns boolean
-language sql immutable parallel safe as $$
-  select internal.tender_of(_payment_method) = 'card'
+-- Tips that came in with the money of a card or an app, by the payment: the business owes them, on account 2330, until they
+-- are paid out. All others are in the waiter's own hands.
+create function internal.owed_tips(_sale sales) returns table (method text, amount numeric)
+language sql stable set search_path = public as $$
+  select given.method, tip
+  from (
+    select _sale.payment_method as method, _sale.tip_amount as tip where lower(_sale.payment_method) <> 'split'
+    union all
+    select payment_method, tip_amount from pos_payments
+    where sale_id = _sale.id and lower(_sale.payment_method) = 'split') as given
+  where tip <> 0 and internal.tender_group(given.method) in ('card', 'yoco', 'zapper')
 $$;
 
 -- The tips of each waiter by the trading day of their sales.
@@ -14,13 +20,14 @@ language sql stable set search_path = public as $$
   from (
     select
       tip.waiter_id, coalesce(nullif(trim(full_name), ''), 'Unknown') as name,
-      coalesce(sum(tip.tip_amount) filter (where not is_pooled and not is_owed), 0) as cash,
-      coalesce(sum(tip.tip_amount) filter (where not is_pooled and is_owed), 0) as card,
+      coalesce(sum(tip.tip_amount - owed) filter (where not is_pooled), 0) as cash,
+      coalesce(sum(owed) filter (where not is_pooled), 0) as card,
       coalesce(sum(tip.tip_amount) filter (where is_pooled), 0) as pooled,
       sum(tip.tip_amount) as total
     from internal.counted_sales((_scope).branch_ids, (_scope).first_day, (_scope).last_day) as sale
-    cross join lateral coalesce(internal.is_tip_owed(sale.payment_method), false) as is_owed
     join waiter_tips as tip on tip.sale_id = sale.id
+    cross join lateral (
+      select least(tip.tip_amount, coalesce(sum(amount), 0)) as owed from internal.owed_tips(sale)) as due
     left join profiles on profiles.id = tip.waiter_id
     group by 1, 2) as summed
 $$;

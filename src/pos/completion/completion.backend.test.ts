@@ -530,6 +530,9 @@ describe('a sale that several people pay', () => {
         ['cash', 54.55, 60],
       ],
     })
+    const owed =
+      'select method, amount::float8 from sales, internal.owed_tips(sales) where client_sale_id = $1'
+    expect(await one(owed, id)).toEqual({ method: 'card', amount: 5 })
     expect(await one('select count(*)::int from sales where branch_id = $1', shop.tenant.branchId)).toEqual({
       count: 1,
     })

@@ -84,11 +84,12 @@ export function buildSaleRows(sale: SaleToRecord): SaleSyncPayload {
     sale: saleHeader(sale),
     sale_items: saleItems(cart),
     order_items: kitchenRows(unsent).map((row, at) => (openOrder ? { ...row, line: unsent[at]!.key } : row)),
-    pos_payments: tender.parts.map(({ method, amount, tendered }) => ({
+    pos_payments: tender.parts.map(({ method, amount, tendered, tip }) => ({
       id: newId(),
       payment_method: method,
       amount,
       tendered: tendered ?? null,
+      tip_amount: tip ?? null,
     })),
     discount:
       totals.discountAmount > 0

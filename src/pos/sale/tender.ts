@@ -9,6 +9,8 @@ export interface TenderPart {
   amount: number
   /** The cash that was handed over, when it was counted. */
   tendered?: number | null
+  /** What was given on top of it. */
+  tip?: number
 }
 
 export interface Tender {
@@ -63,6 +65,7 @@ export function tenderOf(
           { method: 'cash', amount: splitCash, tendered: cashTendered ?? splitCash },
           { method: 'card', amount: splitCard ?? 0 },
         ]
+  if (tipAmount > 0) parts.at(-1)!.tip = tipAmount
   if (voucherAmount)
     parts.unshift({ method: 'voucher', amount: roundCents(amountDue(totals) - online - left) })
   if (online) parts.unshift({ method: 'paid_online', amount: online })

@@ -66,10 +66,11 @@ function saleOf(paid: Paid, header: Partial<SaleItem['sale']> = {}): SaleItem {
   const total_amount = parts.reduce((sum, [, amount]) => sum + amount, 0)
   const payment_method = parts.length > 1 ? 'split' : parts[0]![0]
   const sale = newSale(shop, { total_amount, payment_method, ...header })
-  const pos_payments = parts.map(([method, amount]) => ({
+  const pos_payments = parts.map(([method, amount], place) => ({
     id: crypto.randomUUID(),
     payment_method: method,
     amount,
+    tip_amount: place === parts.length - 1 ? header.tip_amount : null,
   }))
   return { ...sale, pos_payments }
 }
@@ -131,7 +132,7 @@ describe.each([
       [branchId, terminalId, TODAY],
     )
     await sellOnline({ cash: 100.1 })
-    await sellOnline({ cash: 60.05, card: 40 })
+    await sellOnline({ cash: 60.05, card: 40 }, { tip_amount: 4 })
     await sellOnline({ cash: -18 })
     await sellOnline({ card: 50 }, { tip_amount: 5 })
     await sellOnline({ account: 30 })
@@ -154,6 +155,7 @@ describe.each([
     const drawer = {
       cash: 167.35,
       card: 100,
+      cardTips: 9,
       account: 30,
       wallet: 20,
       other: 0,

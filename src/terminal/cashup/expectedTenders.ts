@@ -73,6 +73,7 @@ export interface CashUpTenderTotals extends Record<TenderBucket, number> {
 interface Payment {
   payment_method?: string | null
   amount: number
+  tip_amount?: number | null
 }
 
 interface CountedSale {
@@ -177,12 +178,16 @@ function sumTenders(sales: readonly CountedSale[]): Sums & Pick<CashUpTenderTota
     sums.total += total
     sums.vat += vat
     sums.discount += discount
-    if (normaliseTenderMethod(method) === 'card') sums.cardTips += tip
     const bucket = normaliseTenderMethod(method)
     if (bucket) {
       add(bucket, total)
+      if (bucket === 'card') sums.cardTips += tip
     } else if (payments.length > 0) {
-      for (const part of payments) add(normaliseTenderMethod(part.payment_method) ?? 'other', part.amount)
+      for (const part of payments) {
+        const partBucket = normaliseTenderMethod(part.payment_method) ?? 'other'
+        add(partBucket, part.amount)
+        if (partBucket === 'card') sums.cardTips += part.tip_amount ?? 0
+      }
     } else {
       // Nobody knows how it was paid. Cash and card is what tills split into.
       const cash = roundCents(total / 2)

@@ -7,6 +7,7 @@ interface Payment {
   id?: string
   payment_method?: string | null
   amount: number
+  tip_amount?: number | null
 }
 
 /**
@@ -28,6 +29,7 @@ export async function mirrorSaleToCache(
         sale_id: id,
         payment_method: payment.payment_method ?? null,
         amount: payment.amount,
+        tip_amount: payment.tip_amount ?? null,
       })),
     )
     const row = toCachedSaleRow({ ...sale, updated_at: backendNow().toISOString() })

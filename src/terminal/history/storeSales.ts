@@ -44,11 +44,12 @@ export function groupBySale<Row extends { sale_id: string }>(rows: readonly Row[
 export const storeLegs = (legs: readonly CachedPaymentLeg[]): Promise<void> =>
   offlineStorage.bulkSet(
     STORES.PAYMENT_LEGS,
-    legs.map(({ id, sale_id, payment_method, amount }) => ({
+    legs.map(({ id, sale_id, payment_method, amount, tip_amount }) => ({
       id,
       sale_id,
       payment_method,
       amount: Number(amount ?? 0),
+      tip_amount: Number(tip_amount ?? 0),
     })),
   )
 

@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
+import { Lock } from 'lucide-react'
 import { useMemo } from 'react'
 import { isManagerRole } from '@/backoffice/permissions/useMayManage'
+import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { day, figure, money } from '@/shared/officeText'
@@ -26,7 +28,7 @@ export default function WaiterCommissionsPage() {
       {
         key: 'pay',
         header: '',
-        width: 112,
+        width: 106,
         sortable: false,
         csv: false,
         cell: (row) =>
@@ -39,6 +41,15 @@ export default function WaiterCommissionsPage() {
     ],
     [mutate, paying],
   )
+  if (userRole && !isManagerRole(userRole)) {
+    return (
+      <NoticeCard
+        icon={Lock}
+        title="Managers see what waiters are paid"
+        text="Ask your manager what you need to know."
+      />
+    )
+  }
   const pending = pendingPayout(rows ?? [])
   return (
     <DataTable
@@ -49,11 +60,7 @@ export default function WaiterCommissionsPage() {
       columns={columns}
       toolbar={pending > 0 && <State needs="soon">{`${money(pending)} pending payout`}</State>}
       searchPlaceholder="Search waiters"
-      empty={{
-        title: isManagerRole(userRole)
-          ? 'No commission records yet'
-          : 'Commissions are shown to the managers of the branch',
-      }}
+      empty={{ title: 'No commission records yet' }}
     />
   )
 }

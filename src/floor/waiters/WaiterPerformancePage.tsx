@@ -1,6 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
+import { Activity } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { useMayManage } from '@/backoffice/permissions/useMayManage'
+import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { ReportExportRegistry } from '@/reports/output/exportRegistry'
 import { generationTime } from '@/reports/output/paperLook'
 import { type PeriodPresetKey, periodPresetRange } from '@/reports/output/periodPresets'
@@ -35,7 +39,19 @@ const PERIODS = [
 
 export default function WaiterPerformancePage() {
   const { tenantId: customerId = '', branchId = '' } = usePortalContext().context
+  // The backend hides alerts from all others, and no alert would be good news.
+  const { mayManage, isAsking } = useMayManage('view_analytics', customerId)
   if (!branchId) return <p>Select a branch to view waiter performance</p>
+  if (isAsking) return <PageSkeleton />
+  if (!mayManage) {
+    return (
+      <NoticeCard
+        icon={Activity}
+        title="You have no right to this page"
+        text="Ask your administrator, who can give it to you."
+      />
+    )
+  }
   return <PerformanceOfBranch customerId={customerId} branchId={branchId} />
 }
 

@@ -63,7 +63,9 @@ export async function salesWithRows(sql: Sql, where: string, params: unknown[]) 
         ids,
       )
     ).map(({ item }) => item),
-    paymentLegs: await jsonRows<Pick<Row<'pos_payments'>, 'id' | 'sale_id' | 'payment_method' | 'amount' | 'tip_amount'>>(
+    paymentLegs: await jsonRows<
+      Pick<Row<'pos_payments'>, 'id' | 'sale_id' | 'payment_method' | 'amount' | 'tip_amount'>
+    >(
       sql,
       'select id, sale_id, payment_method, amount, tip_amount from pos_payments where sale_id = any ($1)',
       ids,

@@ -59,14 +59,17 @@ export default terminalAction({
        order by received_at limit 50`,
       [place.branchId],
     )
-    const { rows } = await sql.query<{ slipsDue: boolean; cancelled: string[] }>(
+    const { rows } = await sql.query<{ slipsDue: boolean; cancelled: string[]; sold: string[] }>(
       `select
          exists (select from internal.due_web_orders($1) where due_since > internal.web_slip_limit())
            or exists (select from internal.due_web_cancellations($1)) as "slipsDue",
          array(
            select id::text from woocommerce_orders
            where branch_id = $1 and loaded_terminal_id = $2 and state in ('cancelled', 'failed')
-             and cancelled_at > now() - interval '1 day' and tillora_sale_id is null) as cancelled`,
+             and cancelled_at > now() - interval '1 day' and tillora_sale_id is null) as cancelled,
+         array(
+           select id::text from woocommerce_orders
+           where branch_id = $1 and tillora_sale_id is not null and loaded_at > now() - interval '1 day') as sold`,
       [place.branchId, place.terminalId],
     )
     return {
@@ -76,6 +79,8 @@ export default terminalAction({
       slipsDue: rows[0]!.slipsDue,
       /** Web orders that this till has loaded and that were cancelled since. */
       cancelledWooOrders: rows[0]!.cancelled,
+      /** Rung up since yesterday, at whichever till. */
+      soldWooOrders: rows[0]!.sold,
     }
   },
 })

@@ -113,8 +113,21 @@ export function useWebOrderDuties(branchId: string | null | undefined): void {
   }, [data, dataUpdatedAt, branchId])
 }
 
-/** Whether the web shop, or somebody here, has cancelled an order whose goods are on the screen. */
-export function useCancelledInCart(branchId: string | null | undefined, lines: readonly CartLine[]): boolean {
-  const { data } = useQuery({ ...listOf(branchId), select: ({ cancelledWooOrders }) => cancelledWooOrders })
-  return lines.some(({ wooOrderId }) => wooOrderId && data?.includes(wooOrderId))
+/** What has happened elsewhere to a web order whose goods are on the screen. */
+export function useCartWarning(
+  branchId: string | null | undefined,
+  lines: readonly CartLine[],
+): string | undefined {
+  const { data } = useQuery(listOf(branchId))
+  const terminalId = getTerminalAuth({ branchId })?.terminalId
+  const isAmong = (ids: readonly string[] | undefined) =>
+    lines.some(({ wooOrderId }) => wooOrderId && ids?.includes(wooOrderId))
+  if (isAmong(data?.soldWooOrders)) return 'This online order was rung up at another till. Clear this sale.'
+  if (isAmong(data?.cancelledWooOrders)) {
+    return "This online order was cancelled. Don't hand it out before you have asked the customer."
+  }
+  const taken = data?.wooOrders.filter((order) => order.till && order.loaded_terminal_id !== terminalId)
+  return isAmong(taken?.map(({ id }) => id))
+    ? 'Another till has taken this online order over. It can be paid once.'
+    : undefined
 }

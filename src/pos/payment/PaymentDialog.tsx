@@ -59,7 +59,11 @@ export function PaymentDialog({
           )}
         </DialogHeader>
         <DialogBody className="flex flex-col sm:pr-2 sm:pb-2">
-          {warning && <Alert variant="destructive">{warning}</Alert>}
+          {warning && (
+            <Alert variant="destructive" className="mb-4">
+              {warning}
+            </Alert>
+          )}
           {offer.paidOnline ? (
             <p className="text-lg" role="status">
               {formatMoney(offer.paidOnline)} was paid online.

@@ -3,16 +3,13 @@ import { backendClient } from '@/core/backendClient'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import type { ChargedTender } from '../cart/cart'
 import { submitPayment } from '../completion/submitPayment'
-import { useCancelledInCart } from '../external-orders/useExternalOrders'
+import { useCartWarning } from '../external-orders/useExternalOrders'
 import { PaymentDialog } from '../payment/PaymentDialog'
 import { paidBack } from '../sale/payingBack'
 import { dueNow, mayCharge } from '../sale/splitSale'
 import { amountLeft, paidInWebShop } from '../sale/tender'
 import { removeVoucher } from '../vouchers/redeemVoucher'
 import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
-
-const ORDER_CANCELLED =
-  "This online order was cancelled. Don't hand it out before you have asked the customer."
 
 export function Payment() {
   const till = useTill()
@@ -25,7 +22,7 @@ export function Payment() {
   const mayPayBy = (tender: ChargedTender) => !voucher && (!split || mayCharge(split, tender))
   const online = paidInWebShop(cart)
   const branchId = useTillState(({ place }) => place.session?.branch_id)
-  const isCancelled = useCancelledInCart(branchId, cart)
+  const warning = useCartWarning(branchId, cart)
   const total = amountLeft(dueNow(totals, split), (voucher?.amount ?? 0) + online)
   return (
     <PaymentDialog
@@ -40,7 +37,7 @@ export function Payment() {
       paidBack={total < 0 ? paidBack(cart, -total) : null}
       voucher={voucher}
       paidOnline={online}
-      warning={isCancelled ? ORDER_CANCELLED : undefined}
+      warning={warning}
       onVoucherOff={() => void removeVoucher(till)}
       onVoucherRedeem={
         split || chargedTender || total === 0

@@ -168,7 +168,7 @@ const MAY: Record<string, string> = {
   'staff read, add': `
     stock_adjustments stocktake_events`,
   'staff read, change': `
-    delivery_notes stocktake_items support_screen_sessions`,
+    delivery_notes stocktake_items`,
   'staff read, add, change, remove': `
     branch_printers delivery_orders document_line_units prep_sheet_items prep_sheets
     production_batch_ingredients production_batches quote_items quotes reservations sales_order_lines
@@ -211,11 +211,10 @@ const MAY: Record<string, string> = {
   'managers add': `
     offline_pos_review_runs`,
   'managers read': `
-    bi_report_schedule_runs health_scores late_sales_reconciliation_queue
-    loyalty_stamp_cards loyalty_transactions patron_account_transactions price_change_history
-    refund_vouchers royalty_calculations sales_invoice_lines sales_invoices security_audit_log
-    terminal_heartbeats user_permissions user_roles waiter_commissions waiter_fraud_alerts
-    woocommerce_audit_log`,
+    bi_report_schedule_runs health_scores late_sales_reconciliation_queue loyalty_stamp_cards
+    loyalty_transactions patron_account_transactions price_change_history refund_vouchers
+    royalty_calculations sales_invoice_lines sales_invoices security_audit_log terminal_heartbeats
+    user_permissions user_roles waiter_commissions waiter_fraud_alerts woocommerce_audit_log`,
   'managers read, add': `
     cash_counts client_notes fc_certification_packs fc_register_entries stock_import_logs`,
   'managers read, change': `
@@ -224,8 +223,8 @@ const MAY: Record<string, string> = {
     hr_pay_runs`,
   'managers read, add, change, remove': `
     client_contacts credit_note_items credit_notes csv_import_batches csv_import_collisions
-    csv_import_staging customer_display_media fc_cfr_returns fc_dealer_settings hr_cost_centres
-    patrons stocktake_count_links`,
+    csv_import_staging customer_display_media fc_cfr_returns fc_dealer_settings hr_cost_centres patrons
+    stocktake_count_links`,
   'managers (of superiors head office) read': `
     hr_payslip_lines hr_payslips`,
   'managers read; staff add': `

@@ -76,6 +76,7 @@ export interface ServerFunctions {
   'stocktake-remote-count': typeof import('./stocktake-remote-count').default
   'stocktake-send-count-sms': typeof import('./stocktake-send-count-sms').default
   'suggest-purchase-orders': typeof import('./suggest-purchase-orders').default
+  'support-session': typeof import('./support-session').default
   'sync-terminal-data': typeof import('./sync-terminal-data').default
   'terminal-bootstrap-data': typeof import('./terminal-bootstrap-data').default
   'terminal-contact-manager': typeof import('./terminal-contact-manager').default

@@ -1,11 +1,10 @@
 import { z } from 'zod'
 import { fingerprintOf } from '../../src/shared/kitchenMove'
 import { resolveRetailPrice } from '../../src/shared/prices'
-import { countFailure, type Guarded, secondsToWait } from '../auth/throttle'
 import type { Sql } from '../db/database'
-import { requireStation, stationLink } from './kitchen/stationLink'
-import { type FunctionCall, Refusal, serverFunction } from './runtime/define'
-import { placeOf, terminalAuth } from './runtime/terminals'
+import { requireStation } from './kitchen/stationLink'
+import { type FunctionCall, serverFunction } from './runtime/define'
+import { ownTerminal, pairedTerminal, screenIdentity } from './screens/screen'
 
 /** A screen asks again before it ends. Whoever has copied a token hears no more after that. */
 const TOKEN_S = 3600
@@ -15,14 +14,9 @@ const PICTURES_S = 8 * 3600
 const MOST_PRODUCTS = 1000
 
 const channelRequest = z.object({
-  /** Of a customer display. */
-  pairingCode: z.string().max(100).nullish(),
-  /** Of a terminal. Who runs one on a device that isn't registered names it, and his own rights count. */
-  terminalAuth: terminalAuth.nullish(),
-  branchId: z.uuid().nullish(),
-  terminalId: z.uuid().nullish(),
-  /** Of a kitchen's screen. */
-  station: stationLink.nullish(),
+  ...screenIdentity.shape,
+  /** The screen can be seen from afar, and says so to support. */
+  forSupport: z.boolean().nullish(),
 })
 
 /** The names of the private channels that a token opens, by what they are for. */
@@ -35,13 +29,12 @@ export interface ChannelNames {
   commands?: string
   /** That a kitchen's orders have changed. */
   kitchen?: string
-}
-
-interface ShownTerminal {
-  id: string
-  terminal_code: string
-  branch_id: string
-  customer_id: string
+  /** By which screens tell support that they are there. */
+  support?: string
+  /** Where support asks to see the screen. */
+  screenRequests?: string
+  /** Where support asks for a copy of the page. */
+  mirrorRequests?: string
 }
 
 interface ShownProduct {
@@ -57,7 +50,7 @@ interface OpenedChannels {
   channels: ChannelNames
   /** What a customer display shows beside. */
   display: {
-    terminal: ShownTerminal
+    terminal: Awaited<ReturnType<typeof pairedTerminal>>
     /** Addresses on this server. */
     pictures: string[]
     products: ShownProduct[]
@@ -74,90 +67,75 @@ export default serverFunction({
   async run(call): Promise<OpenedChannels> {
     const { pairingCode, station } = call.input
     if (pairingCode) {
-      const { mark, ...terminal } = await pairedTerminal(call, pairingCode)
-      const { shown, present } = channelsOf(terminal.id, mark)
+      const terminal = await pairedTerminal(call, pairingCode)
+      const code = pairingCode.trim().toUpperCase()
+      const { shown, present } = await channelsOf(terminal.id, code)
       const display = {
         terminal,
         pictures: await picturesFor(call, terminal),
         products: await productsOf(call.sql, terminal.branch_id),
       }
-      return { ...(await open(call, { hears: { shown, present }, sends: { present } })), display }
+      const rights = { hears: { shown, present }, sends: { present } }
+      return { ...(await open(call, rights, `display:${code}`)), display }
     }
     if (station) {
       await requireStation({ ...call, input: station })
-      return {
-        ...(await open(call, { hears: { kitchen: `kitchen:${station.branchId}` }, sends: {} })),
-        display: null,
-      }
+      const { branchId, stationId } = station
+      const rights = { hears: { kitchen: `kitchen:${branchId}` }, sends: {} }
+      return { ...(await open(call, rights, `kds:${branchId}:${stationId}`)), display: null }
     }
-    const { id, mark, isKiosk } = await ownTerminal(call)
-    const { shown, present, commands } = channelsOf(id, mark)
+    const { id, code, isKiosk } = await ownTerminal(call)
+    const { shown, present, commands } = await channelsOf(id, code)
     const rights = isKiosk
       ? { hears: { commands }, sends: {} }
       : { hears: { shown, present, commands }, sends: { shown } }
-    return { ...(await open(call, rights)), display: null }
+    return { ...(await open(call, rights, `${isKiosk ? 'kiosk' : 'pos'}:${id}`)), display: null }
   },
 })
 
 type Call = FunctionCall<z.output<typeof channelRequest>>
 
-async function open({ signToken }: Call, { hears, sends }: { hears: ChannelNames; sends: ChannelNames }) {
-  const claims = { role: 'anon', hears: Object.values(hears), sends: Object.values(sends) }
+interface Rights {
+  hears: ChannelNames
+  sends: ChannelNames
+}
+
+async function open({ signToken, input }: Call, { hears, sends }: Rights, deviceKey: string) {
+  // A device is asked on channels of its own, and tells nobody but support that it is there (`schema/remote-support`).
+  const asked: ChannelNames = input.forSupport
+    ? {
+        screenRequests: `support-screen-req:${deviceKey}`,
+        mirrorRequests: `support-mirror-req:${deviceKey}`,
+      }
+    : {}
+  const claims = {
+    role: 'anon',
+    hears: Object.values({ ...hears, ...asked }),
+    sends: Object.values({ ...sends, ...asked }),
+    ...(input.forSupport && { device: deviceKey }),
+  }
   return {
     ok: true as const,
     token: await signToken(claims, TOKEN_S),
     secondsToLive: TOKEN_S,
-    channels: hears,
+    channels: { ...hears, ...asked, ...(input.forSupport && { support: 'support-screen-presence' }) },
   }
 }
 
 /** With another pairing code a till speaks on another channel, and old displays hear nothing more. */
-const channelsOf = (terminalId: string, mark: string) => ({
-  shown: `cdisplay:${terminalId}:${mark}`,
-  present: `cdisplay-present:${terminalId}:${mark}`,
-  commands: `pos-cmd:${terminalId}`,
-})
-
-const markOf = async (code: string) => (await fingerprintOf(code)).slice(0, 16)
-
-async function pairedTerminal({ sql, address, keep }: Call, typed: string) {
-  // A code has 40 bits, and each one that is found shows a shop's sales.
-  const guesses: Guarded[] = [{ key: `customer display from ${address}`, freeFailures: 30 }]
-  const seconds = await secondsToWait(sql, guesses)
-  if (seconds > 0) {
-    const error = `Too many wrong pairing codes. Please try again in ${seconds} seconds.`
-    throw new Refusal(error, { code: 'TOO_MANY_ATTEMPTS' })
+async function channelsOf(terminalId: string, code: string) {
+  const mark = (await fingerprintOf(code)).slice(0, 16)
+  return {
+    shown: `cdisplay:${terminalId}:${mark}`,
+    present: `cdisplay-present:${terminalId}:${mark}`,
+    commands: `pos-cmd:${terminalId}`,
   }
-  const code = typed.trim().toUpperCase()
-  const { rows } = await sql.query<ShownTerminal>(
-    `select t.id, t.terminal_code, t.branch_id, b.customer_id
-     from terminals t join branches b on b.id = t.branch_id
-     where t.customer_display_code = $1 and t.is_active`,
-    [code],
-  )
-  if (rows[0]) return { ...rows[0], mark: await markOf(code) }
-  // A display whose code was renewed goes on asking with the old one, and must not shut out the others of its shop.
-  const { rows: isNewGuess } = await sql.query(
-    `insert into internal.failed_attempts (key, failures, last_at) values ($1, 1, now())
-     on conflict do nothing returning key`,
-    [`customer display from ${address} as ${code}`],
-  )
-  if (isNewGuess.length > 0) await countFailure(sql, guesses)
-  await keep()
-  throw new Refusal(`Pairing code "${code}" not found.`, { code: 'NOT_PAIRED' })
 }
 
-async function ownTerminal(call: Call) {
-  const place = await placeOf(call, call.input, { openToKiosks: true })
-  const { rows } = await call.sql.query<{ id: string; code: string }>(
-    'select id, customer_display_code as code from terminals where id = $1 and branch_id = $2',
-    [place.terminalId ?? call.input.terminalId ?? null, place.branchId],
-  )
-  if (!rows[0]) throw new Refusal('This terminal belongs to another branch.', { code: 'OTHER_BRANCH' })
-  return { id: rows[0].id, mark: await markOf(rows[0].code), isKiosk: place.isKiosk }
-}
-
-async function picturesFor({ sql, signFile }: Call, { customer_id, branch_id }: ShownTerminal) {
+async function picturesFor(
+  { sql, signFile }: Call,
+  { customer_id, branch_id }: Awaited<ReturnType<typeof pairedTerminal>>,
+) {
   const { rows } = await sql.query<{ path: string }>(
     `select image_url as path from customer_display_media
      where customer_id = $1 and (branch_id is null or branch_id = $2) and is_active

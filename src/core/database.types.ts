@@ -6424,6 +6424,7 @@ export type Database = {
       stock_list: { Args: never; Returns: { id: string; customer_id: string; branch_id: string; is_demo: boolean; branch_name: string; branch_code: string; product_id: string; product_name: string; sku: string; department_id: string; quantity: number; min_quantity: number; max_quantity: number; last_restocked_at: string; stock_level: string }[] }
       stock_losses: { Args: { _tenant_id: string; _from: string; _to: string; _branch_id?: string | null }; Returns: { product_id: string; product_name: string; sku: string; occurrences: number; shortage: number; loss: number }[] }
       stores_without_combos: { Args: { _tenant_id: string }; Returns: { combo_id: string; stores: string[] }[] }
+      support_devices: { Args: { _keys: string[] }; Returns: { device_key: string; device_type: string; label: string; customer_name: string; branch_name: string }[] }
       uninvoiced_deliveries: { Args: { _supplier_id: string; _book_id?: string | null }; Returns: { id: string; grv_number: string; reference: string; received_at: string; amount: number }[] }
       unlisted_products: { Args: { _customer_id: string }; Returns: { product_id: string; name: string }[] }
       unmatched_bank_lines: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }

@@ -38,7 +38,8 @@ alter table approval_requests replica identity full;
 -- Who may hear (select) and send on (insert) a private channel, by its name. A channel that its members don't
 -- join as private is open to everybody who knows its name.
 create policy direct_messages_heard on realtime.messages for select to authenticated
-  using (realtime.topic() = 'zippi-dm-' || (select access.caller()) or (select access.is_operator()));
+  using (realtime.topic() like 'zippi-dm-%'
+    and (realtime.topic() = 'zippi-dm-' || (select access.caller()) or (select access.is_operator())));
 create policy direct_messages_sent on realtime.messages for insert to authenticated
   with check (realtime.topic() like 'zippi-dm-%' and (select access.is_operator()));
 

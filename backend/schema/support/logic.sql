@@ -1,7 +1,5 @@
 create trigger refuse_change before update or delete on security_audit_log
   for each row execute function refuse_change();
-create trigger refuse_change before update or delete on support_remote_input_log
-  for each row execute function refuse_change();
 create trigger refuse_change before update or delete on login_attempts
   for each row execute function refuse_change();
 create trigger refuse_change before update or delete on cookie_consent_log

@@ -3,6 +3,7 @@ export interface ServerFunctions {
   'app-operations': typeof import('./app-operations').default
   'authenticate-terminal': typeof import('./authenticate-terminal').default
   'biometric-signin': typeof import('./biometric-signin').default
+  'branch-app-catalogue': typeof import('./branch-app-catalogue').default
   'branch-sandbox-wipe': typeof import('./branch-sandbox-wipe').default
   'cancel-subscription': typeof import('./cancel-subscription').default
   'check-signup-match': typeof import('./check-signup-match').default

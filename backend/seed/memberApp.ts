@@ -1,9 +1,13 @@
 import type { Sql } from '../db/database'
+import { SEEDED_PRODUCTS } from './catalogue'
 import { DEMO_TENANT_ID, RESTAURANT } from './company'
 import { at, idOf, insertRows } from './rows'
 
 const customer_id = DEMO_TENANT_ID
 const member_code = 'PAT-ZINHLE01'
+
+const TO_TAKE_AWAY = ['Burgers', 'Children', 'Coffee', 'Desserts', 'Pizza and pasta', 'Sides']
+const SERVED_AT_ONCE = ['Malva pudding with custard']
 
 const WEEK = [0, 1, 2, 3, 4, 5, 6]
 
@@ -25,6 +29,15 @@ export async function seedMemberApp(sql: Sql): Promise<void> {
       starts_at: '11:00',
       ends_at: '21:00',
       is_enabled: true,
+    })),
+  )
+  await insertRows(
+    sql,
+    'internal.app_menu',
+    SEEDED_PRODUCTS.filter(({ group }) => TO_TAKE_AWAY.includes(group.name)).map(({ id, name }) => ({
+      branch_id,
+      product_id: id,
+      is_visible: !SERVED_AT_ONCE.includes(name),
     })),
   )
   const topup = (merchant_reference: string, amount: number, status: string, days: number) => ({

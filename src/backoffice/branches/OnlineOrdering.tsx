@@ -9,7 +9,7 @@ import { Input } from '@/ui/Input'
 import { LoadError } from '@/ui/LoadError'
 import { NumberField } from '@/ui/NumberField'
 import { isSame } from '@/ui/record/formValues'
-import { askToDiscard } from '@/ui/record/useLeaveGuard'
+import { askToDiscard, useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { Select } from '@/ui/Select'
@@ -75,6 +75,7 @@ function OrderingForm(props: OnlineOrderingProps & { stored: Ordering }) {
 
   return (
     <fieldset disabled={Boolean(readOnly)} className="grid grid-cols-1 gap-6">
+      {!guard && !readOnly && <LeaveGuard isDirty={isDirty} />}
       {readOnly === true && (
         <Alert title="View only — you don’t have permission to change online ordering settings for this branch." />
       )}
@@ -182,6 +183,12 @@ function OrderingForm(props: OnlineOrderingProps & { stored: Ordering }) {
       )}
     </fieldset>
   )
+}
+
+/** Where nothing around the form asks. */
+function LeaveGuard({ isDirty }: { isDirty: boolean }) {
+  useLeaveGuard(isDirty)
+  return null
 }
 
 const MINUTES = [

@@ -1,13 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
-import { CircleAlert } from 'lucide-react'
-import { count } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Facts } from '@/ui/Facts'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
-import { allChecksReady, formatWeekdays, type SchedulingReadiness, schedulingOf } from './schedulingReadiness'
+import { SchedulingFindings, schedulingFacts } from './SchedulingFindings'
+import { allChecksReady, type SchedulingReadiness, schedulingOf } from './schedulingReadiness'
 
 interface SchedulingReadinessPanelProps {
   customerId: string
@@ -50,10 +49,7 @@ export function SchedulingReadinessPanel({ customerId, enabledBranchIds }: Sched
   )
 }
 
-const NOT_CONFIGURED = <State needs="now">Not configured</State>
-
 function BranchReadiness({ branch }: { branch: SchedulingReadiness }) {
-  const { slotIntervalMinutes: interval, defaultMaxOrdersPerSlot: capacity } = branch
   return (
     <div className="grid grid-cols-1 gap-2">
       <div className="flex flex-wrap items-baseline gap-x-4">
@@ -66,39 +62,8 @@ function BranchReadiness({ branch }: { branch: SchedulingReadiness }) {
           {branch.ready ? 'Scheduling ready' : 'Not ready'}
         </State>
       </div>
-      <Facts
-        className="border-y"
-        facts={[
-          {
-            label: 'Trading hours',
-            value: branch.hasTradingHours
-              ? `Saved · open ${formatWeekdays(branch.openTradingDays)}`
-              : NOT_CONFIGURED,
-          },
-          {
-            label: 'Collection windows',
-            value: branch.hasEnabledCollectionWindows
-              ? formatWeekdays(branch.enabledWindowDays)
-              : NOT_CONFIGURED,
-          },
-          { label: 'Slot interval', value: interval === null ? NOT_CONFIGURED : `${interval} min` },
-          { label: 'Default capacity', value: capacity === null ? NOT_CONFIGURED : `${capacity} / slot` },
-          { label: 'Blocked periods', value: count(branch.blockedPeriodCount) },
-        ]}
-      />
-      <ul className="grid gap-1">
-        {branch.issues.map((issue) => (
-          <li key={issue} className="flex gap-2 text-destructive">
-            <CircleAlert aria-hidden className="mt-0.5 size-4 shrink-0" />
-            {issue}
-          </li>
-        ))}
-        {branch.warnings.map((warning) => (
-          <li key={warning} className="text-muted-foreground">
-            {warning}
-          </li>
-        ))}
-      </ul>
+      <Facts className="border-y" facts={schedulingFacts(branch)} />
+      <SchedulingFindings {...branch} />
     </div>
   )
 }

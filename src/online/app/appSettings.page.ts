@@ -7,4 +7,5 @@ export default officePage({
   icon: Smartphone,
   portals: ['branch'],
   words: 'member app ordering',
+  load: () => import('./BranchAppSettings'),
 })

@@ -81,22 +81,21 @@ async function demand({ sql, input }: Call, branches: string, refusal: string): 
 }
 
 async function readItems({ sql, input }: Call): Promise<AppMenuItem[]> {
+  // Looked up row by row: of 10,000 new rows the planner thinks that they are one, and would join each with all.
+  const here = 'from internal.app_menu where branch_id = $1 and product_id = listed.id'
   const { rows } = await sql.query<AppMenuItem>(
-    `with ${LISTED}, asked as (
-       select link.product_id, array_agg(g.name order by g.name) as names
-       from product_modifier_groups link
-       join modifier_groups g on g.id = link.modifier_group_id and g.is_active
-       left join branch_modifier_groups here on here.modifier_group_id = g.id and here.branch_id = $1
-       where link.product_id in (select id from listed) and here.is_enabled is not false
-       group by 1
-     )
-     select listed.id as product_id, name, nullif(trim(online_name), '') as online_name, category, price::float,
-       is_available as branch_available, on_till_menu, menu.product_id is not null as in_catalogue,
-       coalesce(is_visible, false) as is_visible, coalesce(names, '{}') as modifier_groups
-     from listed
-     left join internal.app_menu menu on menu.branch_id = $1 and menu.product_id = listed.id
-     left join asked on asked.product_id = listed.id
-     order by name, listed.id`,
+    `with ${LISTED}
+     select id as product_id, name, (select nullif(trim(online_name), '') ${here}) as online_name, category,
+       price::float, is_available as branch_available, on_till_menu, exists (select ${here}) as in_catalogue,
+       coalesce((select is_visible ${here}), false) as is_visible,
+       array(
+         select g.name from product_modifier_groups link
+         join modifier_groups g on g.id = link.modifier_group_id and g.is_active
+         left join branch_modifier_groups at_branch on at_branch.modifier_group_id = g.id and at_branch.branch_id = $1
+         where link.product_id = listed.id and at_branch.is_enabled is not false
+         order by g.name
+       ) as modifier_groups
+     from listed order by name, id`,
     [input.branch_id],
   )
   return rows

@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { counted } from '@/shared/counted'
 import { count, money } from '@/shared/officeText'
@@ -61,6 +61,11 @@ const COLUMNS: DataColumn<Row>[] = [
   },
 ]
 
+interface Switched {
+  item: AppMenuItem
+  isVisible: boolean
+}
+
 interface AppMenuProps {
   branchId: string
   /** `'said'` where nothing needs to be said of it. */
@@ -74,10 +79,20 @@ export function AppMenu({ branchId, readOnly }: AppMenuProps) {
     success: (added) => `Added ${counted(added, 'item')} to the app menu`,
     refresh: ['app-menu'],
   })
-  const switching = useSave(
-    ({ item, isVisible }: { item: AppMenuItem; isVisible: boolean }) => showInApp(branchId, item, isVisible),
-    { refresh: ['app-menu'] },
-  )
+  const client = useQueryClient()
+  const switching = useSave(({ item, isVisible }: Switched) => showInApp(branchId, item, isVisible), {
+    // The whole list again for each product would keep a store with thousands of them waiting.
+    onSaved: (_, { item, isVisible }) =>
+      client.setQueryData<AppMenuItem[]>(appMenuOf(branchId).queryKey, (known) =>
+        known?.map((each) =>
+          each.product_id === item.product_id ? { ...each, in_catalogue: true, is_visible: isVisible } : each,
+        ),
+      ),
+    onFailed() {
+      void refetch()
+      return false
+    },
+  })
   const isBusy = adding.isPending || switching.isPending
   const addable = items?.filter(isAddable).length ?? 0
   const rows = useMemo(() => items?.map((item): Row => ({ ...item, id: item.product_id })), [items])

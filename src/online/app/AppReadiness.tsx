@@ -39,7 +39,10 @@ export function AppReadiness(place: Place) {
       <Readiness {...place} />
       <div className="grid grid-cols-1 items-start gap-x-10 gap-y-8 xl:grid-cols-[minmax(0,1fr)_22rem]">
         <Offered branchId={place.branchId} />
-        <CompanyServices tenantId={place.tenantId} />
+        {/* Beneath, it would lie behind the whole menu. */}
+        <div className="max-xl:order-first">
+          <CompanyServices tenantId={place.tenantId} />
+        </div>
       </div>
     </div>
   )
@@ -124,12 +127,13 @@ const COLUMNS: DataColumn<AppMenuItem & { id: string }>[] = [
     key: 'price',
     header: 'Branch price',
     numeric: true,
-    width: 140,
+    width: 130,
     cell: ({ price }) => (price === null ? <State needs="now">No branch price</State> : money(price)),
   },
   {
     key: 'modifiers',
     header: 'Modifier groups',
+    width: 170,
     hideOnPhone: true,
     value: ({ modifier_groups: groups }) =>
       groups.length > 0 ? `${groups.length} · ${groups.join(', ')}` : 'None',
@@ -137,7 +141,7 @@ const COLUMNS: DataColumn<AppMenuItem & { id: string }>[] = [
   {
     key: 'status',
     header: 'Status',
-    width: 220,
+    width: 150,
     hideOnPhone: true,
     value: (item) => issuesOf(item).join(' · ') || 'Live',
     // Hidden is what somebody wanted.
@@ -153,7 +157,7 @@ function Offered({ branchId }: { branchId: string }) {
   return (
     <Section
       title="App catalogue"
-      note="What this branch offers in the app, with the price that the till asks and the questions that come with it."
+      note="What this branch offers in the app, with its price and modifier groups. Both are changed in Products."
     >
       <DataTable
         label="App catalogue"

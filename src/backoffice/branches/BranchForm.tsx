@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useCallback, useRef, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import type { Row } from '@/core/writes'
+import { OnlineOrdering } from '@/online/app/OnlineOrdering'
 import { Field } from '@/ui/Field'
 import { FormField } from '@/ui/Form'
 import { NumberField } from '@/ui/NumberField'
@@ -17,7 +18,6 @@ import { BranchSandboxToggle } from '../sandbox/BranchSandboxToggle'
 import { mayDeactivate } from './askAboutBranch'
 import { ContactFields, type DetailsControl, LegalFields, ThreeWay } from './BranchFields'
 import { branchSchema, KDS_USE, STOCK_KEEPERS, saveBranch, WITHOUT_STOCK } from './branches'
-import { OnlineOrdering } from './OnlineOrdering'
 
 interface BranchFormProps {
   branch: Row<'branches'>

@@ -4,14 +4,14 @@ import { type Backend, clientFor, newTenant, startTestBackend, type Tenant } fro
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
 vi.mock('@/core/backendClient', () => core)
 
-import { deactivateBranch, readBranches } from './branches'
 import {
   faultsOf,
   newBlock,
   type OnlineOrdering,
   readOnlineOrdering,
   saveOnlineOrdering,
-} from './onlineOrdering'
+} from '@/online/app/onlineOrdering'
+import { deactivateBranch, readBranches } from './branches'
 import { readOpenWork } from './openWork'
 import { newSetup, newStaffMember, openStore, type StoreSetup } from './storeSetup'
 

@@ -1,4 +1,5 @@
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { OnlineOrdering } from '@/online/app/OnlineOrdering'
 import { isVatRegistered } from '@/printing/receiptBusiness'
 import { Alert } from '@/ui/Alert'
 import { type Fact, Facts } from '@/ui/Facts'
@@ -6,7 +7,6 @@ import { PageHeader } from '@/ui/PageHeader'
 import { RecordPage } from '@/ui/record/OpenedRecord'
 import { FormSection } from '@/ui/Section'
 import { KDS_USE, OWNERSHIP, STOCK_KEEPERS, WITHOUT_STOCK } from '../branches/branches'
-import { OnlineOrdering } from '../branches/OnlineOrdering'
 import { type BranchWithCompany, readBranchWithCompany } from './branchDetails'
 
 const TITLE = 'Branch Details'

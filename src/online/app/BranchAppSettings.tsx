@@ -1,5 +1,4 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { OnlineOrdering } from '@/backoffice/branches/OnlineOrdering'
 import { usePermission } from '@/backoffice/permissions/usePermissions'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { EmptyState } from '@/ui/EmptyState'
@@ -8,6 +7,7 @@ import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { LEADS_AWAY, useAddress } from '@/ui/useAddress'
 import { AppMenu } from './AppMenu'
 import { AppReadiness } from './AppReadiness'
+import { OnlineOrdering } from './OnlineOrdering'
 
 const SECTIONS = { readiness: 'Readiness', collection: 'Collection times', menu: 'App menu' }
 type SectionKey = keyof typeof SECTIONS

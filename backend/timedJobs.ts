@@ -1,6 +1,7 @@
 import type { BackendContext } from './context'
 import type { Database } from './db/database'
 import { removeDiscardedFiles } from './functions/client-documents/discardedFiles'
+import { sendPartnerEvents } from './partner/events'
 import { sendDueReports } from './reportMails/sendDueReports'
 import { sendDueStatements } from './settlementMails/sendDueStatements'
 import { workForShops } from './storefront/work'
@@ -31,6 +32,7 @@ export const TIMED_JOBS: readonly TimedJob[] = [
   { name: 'settlement statements', run: (db) => sendDueStatements(db), everyMinutes: 15 },
   // A guest waits for what a lost notice would have told.
   { name: 'web shops', run: workForShops, everyMinutes: 0.05 },
+  { name: 'events for the partner site', run: sendPartnerEvents, everyMinutes: 0.1 },
   { name: 'discarded documents', run: removeDiscardedFiles, everyMinutes: 5 },
 ]
 

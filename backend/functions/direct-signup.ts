@@ -3,6 +3,7 @@ import { normalizePhoneE164 } from '../../src/shared/phone'
 import { type PlanOffer, planOffer } from '../../src/shared/planOffer'
 import { ACCEPTED_DOCUMENTS } from '../../src/site/legal/acceptedDocuments'
 import type { Sql } from '../db/database'
+import { noteForPartner } from '../partner/events'
 import { mailProof, mustBeWithinLimits } from './codes/addressProof'
 import { recordAcceptances } from './legal/recordAcceptances'
 import { freeAddress } from './people/address'
@@ -88,6 +89,12 @@ export default serverFunction({
       tenantId,
     ])
     await beginTrial(sql, tenantId, plan, input.expected_store_count)
+    const lead = { company_name: business_name, name: full_name, email }
+    await noteForPartner(sql, 'lead_sync_trial_signup', { tenantId, payload: lead })
+    await noteForPartner(sql, 'trial_started', {
+      tenantId,
+      payload: { company_name: business_name, plan: input.selected_plan, days: TRIAL_DAYS },
+    })
     await recordAcceptances(sql, {
       userId: id,
       at: new Date().toISOString(),

@@ -36,6 +36,7 @@ export interface ServerFunctions {
   'gcs-signed-download': typeof import('./gcs-signed-download').default
   'gcs-signed-upload': typeof import('./gcs-signed-upload').default
   'generate-product-image': typeof import('./generate-product-image').default
+  'integration-pair': typeof import('./integration-pair').default
   'invite-staff': typeof import('./invite-staff').default
   'log-error': typeof import('./log-error').default
   'log-login-attempt': typeof import('./log-login-attempt').default
@@ -84,6 +85,8 @@ export interface ServerFunctions {
   'terminal-heartbeat': typeof import('./terminal-heartbeat').default
   'terminal-offline-roster': typeof import('./terminal-offline-roster').default
   'terminal-printer-config': typeof import('./terminal-printer-config').default
+  'tqonline-events': typeof import('./tqonline-events').default
+  'tqonline-inbound': typeof import('./tqonline-inbound').default
   'track-event': typeof import('./track-event').default
   'update-kds-item': typeof import('./update-kds-item').default
   'update-user-role': typeof import('./update-user-role').default

@@ -2531,12 +2531,18 @@ export type Database = {
         error_message: string | null
         event_type: string | null
         id: string
+        next_try_at: string | null
+        partner_event_id: string | null
         payload: Json | null
         response: Json | null
         source_system: string | null
         status: string
         target_system: string | null
-      }, never, never, []>
+        tenant_id: string | null
+      }, never, never, [
+        Link<'integration_events_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
+        Link<'integration_events_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+      ]>
       integration_failures: Table<{
         created_at: string
         error_message: string | null

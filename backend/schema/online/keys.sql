@@ -101,10 +101,14 @@ create unique index integration_connections_one_active
   on integration_connections (partner_system) where is_active;
 
 create index on integration_entity_links (created_at desc);
+create unique index on integration_entity_links (entity_type, shared_id);
 
+alter table integration_events add foreign key (tenant_id) references customers on delete cascade;
 create index on integration_events (created_at desc);
+create index on integration_events (tenant_id);
+create index on integration_events (next_try_at);
 
 alter table integration_failures
   add foreign key (event_id) references integration_events on delete cascade;
 create index on integration_failures (created_at desc);
-create index on integration_failures (event_id);
+create unique index on integration_failures (event_id);

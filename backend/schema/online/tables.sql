@@ -337,10 +337,21 @@ create table woocommerce_audit_log (
 create table integration_connections (
   id uuid primary key default gen_random_uuid(),
   partner_system text not null,
-  is_active boolean not null default true,
+  -- Once the partner has claimed its code.
+  is_active boolean not null default false,
   status text,
   paired_at timestamptz,
   created_at timestamptz not null default now()
+);
+
+-- What a connection opens with: a code that somebody types at the partner's, and then the key that he has got for it. What he
+-- knows our events by is sealed, for it is used again.
+create table internal.partner_keys (
+  connection_id uuid primary key references integration_connections on delete cascade,
+  code_digest text unique,
+  code_expires_at timestamptz,
+  key_digest text unique,
+  sealed text
 );
 
 create table integration_entity_links (
@@ -364,6 +375,12 @@ create table integration_events (
   payload jsonb,
   response jsonb,
   error_message text,
+  -- Whom an outgoing event is about: it goes with its company.
+  tenant_id uuid,
+  -- What the partner calls an event of his, which he may send again.
+  partner_event_id text unique,
+  -- Null for what has arrived, or is given up.
+  next_try_at timestamptz,
   created_at timestamptz not null default now()
 );
 

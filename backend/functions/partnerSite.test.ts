@@ -46,7 +46,7 @@ async function connect() {
 }
 
 it('connects a site by a code that is good once, for half an hour, and cannot be guessed', async () => {
-  const owner = await clientFor(backend, (await newTenant(backend)).people.owner)
+  const owner = await clientFor(backend, (await newTenant(backend)).people.customer_admin)
   for (const client of [owner, await clientFor(backend)]) {
     expect(await call(client, 'integration-pair', { action: 'initiate' })).toEqual({ status: 403 })
   }

@@ -62,7 +62,8 @@ it('opens a company that lacks nothing but products, and opens it once however o
          (select count(*)::int from terminals where branch_id = b.id) as terminals,
          (select count(*)::int from branch_payment_methods where branch_id = b.id) as ways_to_pay,
          (select count(*)::int from accounts where book_id = b.book_id and account_code = '1010') as cash,
-         (select status from support_tickets where email_from = $1) as lead
+         (select status from support_tickets where email_from = $1) as lead,
+         (select count(*)::int from integration_events where tenant_id = c.id) as told_to_partner
        from customers c join branches b on b.customer_id = c.id
        join profiles p on p.customer_id = c.id join user_roles r on r.user_id = p.id
        join user_assignments a on a.user_id = p.id join signup_onboarding_checklist l on l.user_id = p.id
@@ -85,6 +86,7 @@ it('opens a company that lacks nothing but products, and opens it once however o
       ways_to_pay: 6,
       cash: 1,
       lead: 'closed',
+      told_to_partner: 2,
     },
   ])
   const agreements = await rows<{ document_type: string; hashed: boolean }>(

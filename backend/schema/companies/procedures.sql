@@ -39,6 +39,7 @@ declare
   _rows integer;
 begin
   delete from patron_wallet_topups where customer_id = _customer_id;
+  delete from integration_entity_links where entity_type = 'tenant' and shared_id = _customer_id::text;
   -- These hold what they name, and no key takes them along in time.
   for _held in
     select * from (values

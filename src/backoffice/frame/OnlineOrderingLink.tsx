@@ -24,7 +24,7 @@ async function isOrderingConnected(): Promise<boolean> {
 export function OnlineOrderingLink() {
   const canOpen = useCanOpen()(INTEGRATION)
   const { data: connected } = useQuery({
-    queryKey: ['online-ordering-connected'],
+    queryKey: ['integration_connections', 'is-connected'],
     queryFn: isOrderingConnected,
     enabled: canOpen,
     staleTime: Number.POSITIVE_INFINITY,

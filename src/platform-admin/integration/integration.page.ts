@@ -6,4 +6,6 @@ export default officePage({
   title: 'TQ Online Sync',
   icon: ArrowRightLeft,
   portals: ['admin'],
+  words: 'partner site pairing events',
+  load: () => import('./IntegrationHub'),
 })

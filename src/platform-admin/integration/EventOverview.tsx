@@ -1,0 +1,129 @@
+import { useQuery } from '@tanstack/react-query'
+import { ArrowRight } from 'lucide-react'
+import { count } from '@/shared/officeText'
+import { Alert } from '@/ui/Alert'
+import { Button } from '@/ui/Button'
+import { Facts } from '@/ui/Facts'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { LoadError } from '@/ui/LoadError'
+import { Section } from '@/ui/Section'
+import { Skeleton } from '@/ui/Skeleton'
+import { isAll, linkedAccounts, newestEvents, openFaults, sumUp, TEST_EVENTS } from './integration'
+import { useTestEvent } from './useSendNow'
+
+export function EventOverview({ onShowFaults }: { onShowFaults: () => void }) {
+  const { data: events, error, refetch } = useQuery(newestEvents)
+  const { data: accounts } = useQuery(linkedAccounts)
+  const { data: faults } = useQuery(openFaults)
+  if (!events) {
+    return error ? (
+      <LoadError what="The events" error={error} onRetry={refetch} />
+    ) : (
+      <Skeleton className="h-96" />
+    )
+  }
+  const sums = sumUp(events)
+  const stages: [string, number][] = [
+    ['Deals Won', sums.dealsWon],
+    ['Trials', sums.trials],
+    ['Active Subs', sums.activeSubscriptions],
+    ['Churn Risk', sums.churnRisk],
+  ]
+  return (
+    <div className="space-y-8">
+      <FigureRow>
+        <Figure label="Linked Accounts" value={count(accounts)} note="Mapped tenants" />
+        <Figure label="Trials" value={count(sums.trials)} note="From TQ Online" />
+        <Figure
+          label="Sync Rate"
+          value={`${sums.syncRate}%`}
+          note={`${count(sums.delivered)}/${count(events.length)}`}
+        />
+        <Figure label="Churn Risk" value={count(sums.churnRisk)} note="Signals sent" />
+        <Figure label="Open Faults" value={count(faults)} note="Need attention" />
+      </FigureRow>
+      <Section
+        title="Integration Funnel"
+        note={isAll(events) ? undefined : `Of the last ${count(events.length)} events`}
+      >
+        <ol className="flex flex-wrap items-center gap-x-4 gap-y-2">
+          {stages.map(([label, number], place) => (
+            <li key={label} className="flex items-center gap-4">
+              {place > 0 && <ArrowRight aria-hidden className="size-4 text-muted-foreground" />}
+              <span>
+                <span className="font-semibold tabular-nums">{count(number)}</span>{' '}
+                <span className="text-muted-foreground">{label}</span>
+              </span>
+            </li>
+          ))}
+        </ol>
+      </Section>
+      <div className="grid gap-x-12 gap-y-8 lg:grid-cols-2">
+        <Going
+          title="Inbound (TQ Online → Tillora)"
+          note="Events received from TQ Online"
+          {...sums.inbound}
+        />
+        <Going title="Outbound (Tillora → TQ Online)" note="Events sent to TQ Online" {...sums.outbound} />
+      </div>
+      <TestEvents />
+      {Boolean(faults) && (
+        <Alert
+          variant="warning"
+          title={`${count(faults)} open integration failure${faults === 1 ? '' : 's'}`}
+          actions={
+            <Button variant="outline" size="sm" onClick={onShowFaults}>
+              View Faults
+            </Button>
+          }
+        >
+          Review and retry failed sync events to maintain data consistency.
+        </Alert>
+      )}
+    </div>
+  )
+}
+
+type GoingProps = { title: string; note: string } & ReturnType<typeof sumUp>['inbound']
+
+function Going({ title, note, count: all, types }: GoingProps) {
+  return (
+    <Section title={title} note={note} action={<strong className="tabular-nums">{count(all)}</strong>}>
+      <Facts
+        facts={types.map(({ type, count: number }) => ({
+          label: type.replaceAll('_', ' '),
+          value: count(number),
+        }))}
+      />
+    </Section>
+  )
+}
+
+function TestEvents() {
+  const sending = useTestEvent()
+  return (
+    <Section title="Send Test Events">
+      <div className="flex flex-wrap gap-2">
+        {TEST_EVENTS.map((type) => (
+          <Button
+            key={type}
+            variant="outline"
+            size="sm"
+            disabled={sending.isPending}
+            onClick={() =>
+              sending.mutate({
+                action: 'send_event',
+                event_type: type,
+                entity_type: 'test',
+                entity_id: null,
+                payload: { test: true, event_type: type, timestamp: new Date().toISOString() },
+              })
+            }
+          >
+            {type}
+          </Button>
+        ))}
+      </div>
+    </Section>
+  )
+}

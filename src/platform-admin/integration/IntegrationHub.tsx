@@ -1,0 +1,60 @@
+import { useQuery } from '@tanstack/react-query'
+import { PageHeader } from '@/ui/PageHeader'
+import { State } from '@/ui/State'
+import { TabbedSections } from '@/ui/TabbedSections'
+import { useAddress } from '@/ui/useAddress'
+import { ConnectSection } from './ConnectSection'
+import { EntityLinks } from './EntityLinks'
+import { EventOverview } from './EventOverview'
+import { EventTimeline } from './EventTimeline'
+import { FaultList } from './FaultList'
+import { IntegrationEvents } from './IntegrationEvents'
+import { connectionNow } from './integration'
+
+/** What the platform and its partner's site tell each other, for the operator. */
+export default function IntegrationHub() {
+  const [params, change] = useAddress()
+  const { data: connection } = useQuery(connectionNow)
+  const show = (view: string) => change((now) => now.set('view', view))
+  return (
+    <div className="flex min-h-0 grow flex-col gap-4">
+      <PageHeader
+        title="TQ Online Integration"
+        subtitle="Two-way sync dashboard — Tillora ↔ TQ Online"
+        state={connection !== undefined && <State>{connection ? 'Connected' : 'Not Connected'}</State>}
+      />
+      <TabbedSections
+        value={params.get('view') ?? 'connect'}
+        onValueChange={show}
+        tabs={[
+          { value: 'connect', label: 'Connect', content: <ConnectSection /> },
+          { value: 'delivery', label: 'Delivery', content: <DeliverySection /> },
+          {
+            value: 'overview',
+            label: 'Overview',
+            content: <EventOverview onShowFaults={() => show('faults')} />,
+          },
+          { value: 'events', label: 'Events', content: <IntegrationEvents /> },
+          { value: 'faults', label: 'Faults', content: <FaultList /> },
+          { value: 'links', label: 'Entity Links', content: <EntityLinks /> },
+          { value: 'timeline', label: 'Timeline', content: <EventTimeline /> },
+        ]}
+      />
+    </div>
+  )
+}
+
+function DeliverySection() {
+  return (
+    <section className="max-w-prose space-y-2">
+      <h2 className="font-semibold">Uber Eats & Mr D Food</h2>
+      <p>
+        Delivery platform integration is managed in the <strong>Delivery Platforms</strong> settings page.
+      </p>
+      <p className="text-muted-foreground">
+        Navigate to <strong>Setup → Delivery Platforms</strong> to configure Uber Eats and Mr D Food, link
+        stores, and manage incoming orders.
+      </p>
+    </section>
+  )
+}

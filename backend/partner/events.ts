@@ -62,13 +62,17 @@ export async function deliver(
 ): Promise<Delivery | null> {
   const address = setting('TQ_ONLINE_EVENTS_URL')
   if (!address || !sealed) return null
-  const { secret } = await unseal<{ secret: string }>(sealed, PARTNER, setting('SEALING_KEY'))
-  const body = JSON.stringify(event)
   const failed = (error: string, response: unknown = null) => ({ isDelivered: false, response, error })
+  const key = await unseal<{ secret: string }>(sealed, PARTNER, setting('SEALING_KEY')).catch(() => null)
+  if (!key) return failed('The sealing key has changed. Disconnect TQ Online and connect it again.')
+  const body = JSON.stringify(event)
   try {
     const answer = await fetch(address, {
       method: 'POST',
-      headers: { 'content-type': 'application/json', 'x-tillora-signature': await signatureOf(body, secret) },
+      headers: {
+        'content-type': 'application/json',
+        'x-tillora-signature': await signatureOf(body, key.secret),
+      },
       body,
       redirect: 'manual',
       signal: AbortSignal.timeout(TIME_LIMIT_MS),

@@ -1,5 +1,6 @@
 import { formatDistanceToNow } from 'date-fns'
 import { CircleCheck } from 'lucide-react'
+import { titled } from '@/shared/capitals'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
 import { EventState } from './EventState'
 import { faultsOf } from './integration'
@@ -26,7 +27,9 @@ const COLUMNS: DataColumn<Fault>[] = [
     width: 110,
     sortable: false,
     hideOnPhone: 'entirely',
-    cell: ({ severity }) => <EventState state={severity} />,
+    // What is resolved needs nobody any more.
+    cell: ({ severity, status }) =>
+      status === 'open' ? <EventState state={severity} /> : titled(severity ?? '—'),
   },
   { key: 'system', header: 'System', width: 100, sortable: false, hideOnPhone: 'entirely' },
   { key: 'failure_type', header: 'Type', width: 100, sortable: false, hideOnPhone: 'entirely' },
@@ -56,7 +59,7 @@ const COLUMNS: DataColumn<Fault>[] = [
   {
     key: 'retry',
     header: '',
-    width: 100,
+    width: 112,
     sortable: false,
     csv: false,
     cell: ({ status, event_id }) => status === 'open' && event_id && <RetryButton eventId={event_id} />,

@@ -58,7 +58,7 @@ const COLUMNS: DataColumn<IntegrationEvent>[] = [
   {
     key: 'retry',
     header: '',
-    width: 100,
+    width: 112,
     sortable: false,
     csv: false,
     cell: ({ id, status }) => status === 'failed' && <RetryButton eventId={id} />,

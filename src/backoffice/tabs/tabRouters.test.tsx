@@ -89,10 +89,10 @@ it('shows a page of the store with what it needs, and nothing of it without a br
 
 it('closes a page whose feature the company does not have', async () => {
   const dealer = build('branch', 'fc-stock', load)
-  await show(<StoreTabRouter tab={dealer} place={at('fc-stock')} />)
+  await show(<StoreTabRouter tab={dealer} place={at('fc-stock', { branchId: 'b1' })} />)
   expect(screen.getByRole('heading')).toHaveTextContent('Module not enabled')
   options.on = ['compliance.firearms']
-  await show(<StoreTabRouter tab={dealer} place={at('fc-stock')} />)
+  await show(<StoreTabRouter tab={dealer} place={at('fc-stock', { branchId: 'b1' })} />)
   expect(screen.getByRole('status')).toBeVisible()
 })
 

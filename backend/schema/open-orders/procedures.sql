@@ -355,13 +355,20 @@ begin
       where id = (_request ->> 'orderId')::uuid and branch_id = _branch_id;
     end if;
     select * into _table from pos_tables
-    where branch_id = _branch_id and (id = _given.table_id or _given.table_id is null and table_number = _given.table_number);
+    where branch_id = _branch_id and (id = _given.table_id or _given.table_id is null and table_number = _given.table_number)
+    for key share;
     if found then
       perform internal.lock_table_name(array[_table.id]);
       _at_table := internal.lock_orders_at(_table);
       select * into _sale from sales where id = _at_table[1];
       _given.table_id := _table.id;
       _given.table_number := _table.table_number;
+    elsif _given.table_id is not null then
+      -- The table was deleted while the till had no line. A new one of its number has other guests, so the order waits
+      -- among the tabs.
+      _given.customer_name := coalesce(nullif(_given.customer_name, ''), 'Table ' || _given.table_number);
+      _given.table_id := null;
+      _given.table_number := null;
     end if;
   end if;
 

@@ -44,8 +44,7 @@ create function internal.demand_no_open_order(_table pos_tables) returns void
 language plpgsql set search_path = public as $$
 begin
   if exists (select from internal.orders_at(_table)) then
-    raise exception 'Table % has an open order', _table.table_number
-      using errcode = 'check_violation', hint = 'Pay it first, or move it to another table at the till.';
+    raise exception 'Table % has an open order', _table.table_number using errcode = 'check_violation';
   end if;
 end $$;
 
@@ -56,8 +55,7 @@ begin
   if not exists (select from branches where id = _table.branch_id and deleting_since is null) then return; end if;
   perform internal.demand_no_open_order(_table);
   if internal.is_seated(_table.status) then
-    raise exception 'Guests are seated at table %', _table.table_number
-      using errcode = 'check_violation', hint = 'Close the table at the till once they have left.';
+    raise exception 'Guests are seated at table %', _table.table_number using errcode = 'check_violation';
   end if;
 end $$;
 

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { type Backend, clientFor, startTestBackend } from '../../testing'
+import { setTimeout } from 'node:timers/promises'
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { type Backend, clientFor, startServerBackend, startTestBackend } from '../../testing'
 import { openShop, type Shop } from './fixtures'
 
 let backend: Backend
@@ -21,9 +22,9 @@ beforeEach(async () => {
   six = await add(table, '6')
 })
 
-async function add(insert: string, name: string): Promise<string> {
-  const { rows } = await backend.context.db.query<{ id: string }>(`${insert} returning id`, [
-    shop.tenant.branchId,
+async function add(insert: string, name: string, on = backend, at = shop): Promise<string> {
+  const { rows } = await on.context.db.query<{ id: string }>(`${insert} returning id`, [
+    at.tenant.branchId,
     name,
   ])
   return rows[0]!.id
@@ -52,13 +53,13 @@ async function changeFive(): Promise<Record<string, string | null>> {
 const seat = () =>
   shop.ask('seat_table', { requestId: randomUUID(), tableId: five, status: 'available', guests: 4 })
 
-async function order() {
-  const line = { productId: shop.cola, name: 'Cola', price: 10, basePrice: 10, quantity: 1 }
+async function order(tableId = five, at = shop) {
+  const line = { productId: at.cola, name: 'Cola', price: 10, basePrice: 10, quantity: 1 }
   const key = randomUUID()
-  const { order } = await shop.ask('save_order', {
+  const { order } = await at.ask('save_order', {
     id: randomUUID(),
     revision: 1,
-    header: { table_id: five, table_number: '5' },
+    header: { table_id: tableId, table_number: '5' },
     lines: [{ key, by: 1, line: { key, ...line } }],
   } as never)
   return order!.sale
@@ -92,4 +93,37 @@ it('gives no new table the order that a till without a line took at a deleted on
   expect(await shop.ask('read_order', { tableId: drawn })).toMatchObject({ order: null })
   const { orders } = await shop.ask('list_open_orders', {})
   expect(orders).toMatchObject([{ id, customer_name: 'Table 5', table_id: null, table_number: null }])
+})
+
+describe.runIf(process.env.DATABASE_URL)('at the same moment', () => {
+  let server: Backend
+  beforeAll(async () => {
+    server = await startServerBackend()
+  })
+  afterAll(() => server.close())
+
+  it('keeps an order at its table, or among the tabs, whatever the office does there', async () => {
+    const busy = await openShop(server)
+    const office = await clientFor(server, busy.tenant.people.branch_manager)
+    for (let round = 0; round < 60; round++) {
+      const number = `T${round}`
+      const id = await add(
+        'insert into pos_tables (branch_id, table_number) values ($1, $2)',
+        number,
+        server,
+        busy,
+      )
+      const table = office.from('pos_tables')
+      const isDeleted = round % 2 === 0
+      const change = () =>
+        (isDeleted ? table.delete() : table.update({ table_number: `New ${round}` }))
+          .eq('id', id)
+          .select('id')
+      // Before, while and after the order is written.
+      const [sale, { error }] = await Promise.all([order(id, busy), setTimeout(round % 12).then(change)])
+      if (error) expect(error.message).toMatch(/has an open order|Guests are seated/)
+      if (isDeleted && !error) expect(sale).toMatchObject({ table_id: null, table_number: null })
+      else expect(sale.table_id).toBe(id)
+    }
+  })
 })

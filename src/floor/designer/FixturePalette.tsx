@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { Section } from '@/ui/Section'
 import { notify } from '@/ui/toast'
 import { FixtureShape } from '../drawing/FixtureShape'
@@ -38,7 +39,8 @@ export function FixturePalette({ onAdd }: { onAdd: (type: string) => void }) {
   )
 }
 
-function Preview({ type }: { type: string }) {
+/** Twenty drawings that stay as they are, while a table follows the finger beside them. */
+const Preview = memo(function Preview({ type }: { type: string }) {
   const { width, height } = FIXTURE_CATALOGUE[type]!
   return (
     <FixtureShape
@@ -47,4 +49,4 @@ function Preview({ type }: { type: string }) {
       height={Math.min(height, PREVIEW.height)}
     />
   )
-}
+})

@@ -97,6 +97,11 @@ export function PlanCanvas({ tables, fixtures, colourOf, selectedId, onSelect, o
         onPointerMove={drag}
         onClick={click}
       >
+        {tables.length === 0 && (
+          <p className="absolute inset-x-0 top-1/4 text-center text-muted-foreground">
+            Drag tables to position them on the floor plan
+          </p>
+        )}
         {fixtures.map((fixture) => (
           <FixtureItem key={fixture.id} fixture={fixture} isSelected={fixture.id === selectedId} />
         ))}

@@ -102,19 +102,28 @@ export async function saveFloorLayout({ branchId, floorId, ...layout }: Layout) 
 }
 
 async function replaceFixtures(branchId: string, floorId: string, fixtures: readonly Fixture[]) {
-  const others = () => backendClient.from('floor_fixtures').delete().eq('floor_plan_id', floorId)
-  if (fixtures.length === 0) {
-    await others().select('id').throwOnError()
-    return
+  let writtenAt = '-infinity'
+  if (fixtures.length > 0) {
+    const rows = fixtures.map(({ id: _, ...fixture }) => ({
+      ...fixture,
+      branch_id: branchId,
+      floor_plan_id: floorId,
+    }))
+    const { data } = await backendClient
+      .from('floor_fixtures')
+      .insert(rows)
+      .select('created_at')
+      .throwOnError()
+    writtenAt = data[0]!.created_at
   }
-  const rows = fixtures.map(({ id: _, ...fixture }) => ({
-    ...fixture,
-    branch_id: branchId,
-    floor_plan_id: floorId,
-  }))
-  const { data } = await backendClient.from('floor_fixtures').insert(rows).select('created_at').throwOnError()
   // All rows of one insert have one time, which is shorter to name than their ids.
-  await others().neq('created_at', data[0]!.created_at).select('id').throwOnError()
+  await backendClient
+    .from('floor_fixtures')
+    .delete()
+    .eq('floor_plan_id', floorId)
+    .neq('created_at', writtenAt)
+    .select('id')
+    .throwOnError()
 }
 
 function expectCount(what: string, expected: readonly unknown[], found: readonly unknown[]): void {

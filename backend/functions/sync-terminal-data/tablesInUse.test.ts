@@ -53,13 +53,14 @@ async function changeFive(): Promise<Record<string, string | null>> {
 const seat = () =>
   shop.ask('seat_table', { requestId: randomUUID(), tableId: five, status: 'available', guests: 4 })
 
-async function order(tableId = five, at = shop) {
+async function order(tableId = five, at = shop, more: object = {}) {
   const line = { productId: at.cola, name: 'Cola', price: 10, basePrice: 10, quantity: 1 }
   const key = randomUUID()
   const { order } = await at.ask('save_order', {
     id: randomUUID(),
     revision: 1,
     header: { table_id: tableId, table_number: '5' },
+    ...more,
     lines: [{ key, by: 1, line: { key, ...line } }],
   } as never)
   return order!.sale
@@ -86,13 +87,22 @@ it('refuses to free or remove a table with an open order, and gives it back once
   expect(await shop.ask('read_floor', {})).toMatchObject({ tables: [{ table_number: '6', orders: [{}] }] })
 })
 
-it('gives no new table the order that a till without a line took at a deleted one', async () => {
+it('gives no new table what a till without a line ordered at a deleted one', async () => {
+  const paid = await order()
+  await backend.context.db.query(`update sales set payment_status = 'completed' where id = $1`, [paid.id])
   expect(await changeFive()).toMatchObject({ delete: null })
   const drawn = await add('insert into pos_tables (branch_id, table_number) values ($1, $2)', '5')
-  const { id } = await order()
+  const late = [
+    await order(),
+    // It doesn't know yet that another till was paid for this one.
+    await order(five, shop, { orderId: paid.id, header: {} }),
+  ]
   expect(await shop.ask('read_order', { tableId: drawn })).toMatchObject({ order: null })
   const { orders } = await shop.ask('list_open_orders', {})
-  expect(orders).toMatchObject([{ id, customer_name: 'Table 5', table_id: null, table_number: null }])
+  expect(orders.map(({ id }) => id).toSorted()).toEqual(late.map(({ id }) => id).toSorted())
+  for (const tab of orders) {
+    expect(tab).toMatchObject({ customer_name: 'Table 5', table_id: null, table_number: null })
+  }
 })
 
 describe.runIf(process.env.DATABASE_URL)('at the same moment', () => {

@@ -351,7 +351,8 @@ begin
   if not found then
     -- Of an order that it knows, a till doesn't say where it stands.
     if _given.table_id is null and _given.table_number is null then
-      select table_id, table_number into _given.table_id, _given.table_number from sales
+      -- Without a table it stands at none, whoever has its number now: no table has the order's own id.
+      select coalesce(table_id, id), table_number into _given.table_id, _given.table_number from sales
       where id = (_request ->> 'orderId')::uuid and branch_id = _branch_id;
     end if;
     select * into _table from pos_tables

@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { Map as MapIcon, Plus, Trash2, X } from 'lucide-react'
+import { Map as MapIcon } from 'lucide-react'
 import { useState } from 'react'
-import { deleteRow } from '@/core/writes'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { EmptyState } from '@/ui/EmptyState'
@@ -9,24 +8,16 @@ import { FootBar } from '@/ui/FootBar'
 import { LoadError } from '@/ui/LoadError'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
-import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
-import { notify } from '@/ui/toast'
 import { useAddress } from '@/ui/useAddress'
 import { FloorSelector } from '../drawing/FloorSelector'
 import { AddTable } from './AddTable'
-import { ColourDot } from './ColourDot'
+import { DeleteFloor } from './DeleteFloor'
 import { FixturePalette } from './FixturePalette'
-import { FloorForm, SectionForm } from './floorForms'
-import {
-  type Floor,
-  type FloorSection,
-  floorsQuery,
-  sectionsQuery,
-  tablesLeft,
-  tillsWithout,
-} from './floorPlan'
+import { FloorSections } from './FloorSections'
+import { FloorForm } from './floorForms'
+import { type Floor, type FloorSection, floorsQuery, sectionsQuery } from './floorPlan'
 import { FixturePanel, TablePanel } from './ItemPanels'
 import { PlanCanvas } from './PlanCanvas'
 import { type LayoutState, useLayout } from './useLayout'
@@ -120,7 +111,7 @@ function FloorLayout({ branchId, floors, floor, select, onAdd }: FloorLayoutProp
             onDeleted={() => select(null)}
           />
         </div>
-        {sections.data && <Sections {...{ branchId, floor, layout }} sections={sections.data} />}
+        {sections.data && <FloorSections {...{ branchId, floor, layout }} sections={sections.data} />}
       </div>
       {isRead ? (
         <div className="grid grid-cols-1 gap-6 lg:grid-cols-[minmax(0,50.125rem)_minmax(13rem,16rem)]">
@@ -195,112 +186,5 @@ function Tools({ branchId, floor, sections, layout, selectedId, onSelect }: Tool
         <TablePanel {...{ table, sections }} onChange={(change) => layout.changeTable(table.id, change)} />
       )}
     </aside>
-  )
-}
-
-interface DeleteFloorProps {
-  branchId: string
-  floor: Floor
-  tableCount: number
-  onDeleted: () => void
-}
-
-function DeleteFloor({ branchId, floor, tableCount, onDeleted }: DeleteFloorProps) {
-  const { data: sections = [] } = useQuery(sectionsQuery(floor.id))
-  const deletion = useSave(() => deleteRow('floor_plans', floor.id), {
-    success: 'Floor deleted',
-    refresh: ['floor_plans', 'floor_sections', 'pos_tables'],
-    onSaved: onDeleted,
-  })
-  async function remove() {
-    try {
-      const tills = await tillsWithout(
-        branchId,
-        sections.map(({ id }) => id),
-      )
-      const left = tablesLeft(tableCount, 'on no floor. Tills don’t show them until you put them on another.')
-      const isAgreed = await confirm({
-        title: 'Delete this floor and unassign its tables?',
-        consequence: [left, ...tills].join(' ') || `${floor.name} has no tables.`,
-        action: 'Delete',
-        destructive: true,
-      })
-      if (isAgreed) deletion.mutate()
-    } catch (error) {
-      notify.error(error)
-    }
-  }
-  return (
-    <Button
-      variant="outline"
-      size="icon"
-      aria-label={`Delete ${floor.name}`}
-      disabled={deletion.isPending}
-      onClick={remove}
-    >
-      <Trash2 />
-    </Button>
-  )
-}
-
-interface SectionsProps {
-  branchId: string
-  floor: Floor
-  sections: readonly FloorSection[]
-  layout: LayoutState
-}
-
-function Sections({ branchId, floor, sections, layout }: SectionsProps) {
-  const [isAdding, setAdding] = useState(false)
-  const deletion = useSave(({ id }: FloorSection) => deleteRow('floor_sections', id), {
-    success: 'Section deleted',
-    refresh: ['floor_sections', 'pos_tables'],
-    onSaved: (_, { id }) => layout.leaveSection(id),
-  })
-  async function remove(section: FloorSection) {
-    try {
-      const tills = await tillsWithout(branchId, [section.id])
-      const tables = layout.tables?.filter(({ section_id }) => section_id === section.id).length ?? 0
-      const isAgreed = await confirm({
-        title: `Delete section "${section.name}"?`,
-        consequence: [tablesLeft(tables, 'in no section.'), ...tills].join(' ') || 'No table stands in it.',
-        action: 'Delete',
-        destructive: true,
-      })
-      if (isAgreed) deletion.mutate(section)
-    } catch (error) {
-      notify.error(error)
-    }
-  }
-  return (
-    <div className="flex flex-wrap items-center gap-2">
-      <span className="text-muted-foreground">Sections:</span>
-      {sections.map((section) => (
-        <span
-          key={section.id}
-          className="inline-flex h-control-sm items-center gap-2 rounded-md border pl-2.5"
-          style={{ borderColor: section.color ?? undefined }}
-        >
-          <ColourDot colour={section.color} />
-          {section.name}
-          <button
-            type="button"
-            aria-label={`Delete section ${section.name}`}
-            disabled={deletion.isPending}
-            className="focus-ring touch-area h-full rounded-md px-2 text-muted-foreground hover:text-foreground"
-            onClick={() => remove(section)}
-          >
-            <X aria-hidden className="size-3.5" />
-          </button>
-        </span>
-      ))}
-      <Button variant="outline" size="sm" onClick={() => setAdding(true)}>
-        <Plus />
-        Section
-      </Button>
-      <FormDialog open={isAdding} onClose={() => setAdding(false)}>
-        <SectionForm branchId={branchId} floorId={floor.id} />
-      </FormDialog>
-    </div>
   )
 }

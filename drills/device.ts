@@ -253,6 +253,8 @@ function surround(backend: Backend) {
   vi.stubGlobal('WebSocket', WebSocket)
   vi.stubGlobal('indexedDB', own('stores'))
   vi.stubGlobal('localStorage', storage)
+  // No drill leads from page to page within a tab.
+  vi.stubGlobal('sessionStorage', newStorage().storage)
   vi.stubGlobal('navigator', {
     get onLine() {
       return (within.getStore()?.device ?? latest).onLine

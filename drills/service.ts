@@ -4,15 +4,17 @@ import { installPrinters, installTerminals, newDeviceFor } from './evening'
 import type { MortalBackend } from './mortalBackend'
 import { notices } from './notices'
 import { randomFrom } from './random'
+import { redrawUntil } from './redrawing'
 import type { RungUp } from './rungUp'
+import { misplacedIn } from './serviceRules'
 import { openShop, type Shop } from './shop'
 import { disturbLine, killBackend } from './troubles'
 import { newWaiter, type Taking, type Waiter } from './waiter'
 
 /*
  * A restaurant's evening: three tills take orders at the same three tables, for one kitchen. They add and take off, save,
- * send, fire courses, move, split, pay and close while lines break, pages end and the backend dies, and the day is closed
- * while one of them has no line.
+ * send, fire courses, move, split, pay and close while the office redraws the floor, lines break, pages end and the backend
+ * dies, and the day is closed while one of them has no line.
  */
 
 /** A record of a till's queue. */
@@ -31,6 +33,8 @@ export interface Service {
   paper: string[]
   /** What is still in the queues of the tills in the end. */
   waiting: Waiting[]
+  /** Open orders that no till finds, or that others would pay, before the day is closed. */
+  misplaced: string[]
 }
 
 const MINUTE = 60_000
@@ -47,7 +51,7 @@ export async function playService(
   const shop = await openShop(backend.alive)
   notices.length = 0
   const rungUp: RungUp = { dishes: [], settlements: [] }
-  const service: Service = { shop, rungUp, takings: [], story: [], paper: [], waiting: [] }
+  const service: Service = { shop, rungUp, takings: [], story: [], paper: [], waiting: [], misplaced: [] }
   await installTables(backend, shop)
   const { printers } = await installPrinters(backend.alive, shop)
   const devices: Device[] = []
@@ -64,12 +68,14 @@ export async function playService(
     await clock.sleep(MINUTE)
     const closing = clock.now() + minutes * MINUTE
     const until = { clock, isOpen: () => clock.now() < closing }
+    const redrawn = redrawUntil(closing, { ...service, clock, backend, random: another() })
     const troubles = [
       killBackend(until, backend, another()),
       ...devices.map((device) => disturbLine(until, device, another())),
     ]
     await Promise.all(waiters.map(({ serveUntil }) => serveUntil(closing)))
-    await Promise.all(troubles)
+    await Promise.all([redrawn, ...troubles])
+    service.misplaced = await clock.during(misplacedIn(backend.alive, shop))
     devices[1]!.line = () => 'cut'
     for (const { tidy } of waiters) await tidy()
     await waiters[0]!.closeDay()
@@ -90,7 +96,8 @@ export async function playService(
 /** And a manager at each till, who may allow what a waiter may not. */
 async function installTables({ alive: { context } }: MortalBackend, { tenant }: Shop): Promise<void> {
   await context.db.query(
-    'insert into pos_tables (branch_id, table_number) select $1, number from generate_series(1, $2) number',
+    `with floor as (insert into floor_plans (branch_id, name) values ($1, 'Ground') returning id)
+     insert into pos_tables (branch_id, floor_plan_id, table_number) select $1, id, number from floor, generate_series(1, $2) number`,
     [tenant.branchId, TABLES],
   )
   await context.db.query(

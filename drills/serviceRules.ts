@@ -1,6 +1,7 @@
 import type { Backend } from '../backend/testing'
 import { type Dish, quantityOf } from './rungUp'
 import type { Service, Waiting } from './service'
+import type { Shop } from './shop'
 
 /* What must be true after a restaurant's evening, told from the tables, the paper and what the waiters did. */
 
@@ -60,6 +61,7 @@ export async function faultsOf(backend: Backend, service: Service): Promise<stri
     ]),
     ...orders.flatMap(wrongTotal),
     ...wrongTakings(orders, reviewed, service),
+    ...service.misplaced,
     ...forgotten.map(({ number }) => `Table ${number} is free, and has an open order`),
     ...service.waiting
       .filter(({ status }) => status !== UNDER_REVIEW)
@@ -115,6 +117,20 @@ function wronglyCooked(
   return isDouble || isLost
     ? [`${dish.mark}: ${ordered} ordered, ${paid} paid, ${originals} on slips, ${onScreens} on screens`]
     : []
+}
+
+/** What has become of orders and tables while the floor was redrawn. */
+export async function misplacedIn(backend: Backend, { tenant }: Shop): Promise<string[]> {
+  const { rows } = await backend.context.db.query<{ fault: string }>(
+    `select 'Order ' || order_number || ' stands at table ' || table_number || ', which has gone' as fault from sales
+     where branch_id = $1 and payment_status = 'pending' and table_id is null and table_number is not null
+     union all
+     select 'Guests came to table ' || place.table_number || ' and find the bill ' || order_number
+     from pos_tables as place join sales on table_id = place.id and payment_status = 'pending'
+     where place.branch_id = $1 and seated_at > sales.created_at + interval '1 second'`,
+    [tenant.branchId],
+  )
+  return rows.map(({ fault }) => fault)
 }
 
 function wrongTotal({ number, status, total, goods, paid }: Order): string[] {

@@ -152,9 +152,17 @@ export function newWaiter(station: Station) {
       noteChange(dishOf(line), quantity - line.quantity, orderReadAt())
     })
 
+  /** All that can be tapped, on any floor. */
+  async function tablesInSight() {
+    const floor = await tab.readFloor(tenant.branchId)
+    const floors = tab.floorsToShow(floor)
+    return floors.flatMap(({ id }) => tab.tablesOn(floor, id))
+  }
+
   async function chooseTable() {
     await atTill(async () => {
-      const { tables } = await tab.readFloor(tenant.branchId)
+      const tables = await tablesInSight()
+      if (tables.length === 0) return
       const table = random.pick(tables)
       await (tab.isFree(table) ? tab.seatTable(till, table, 2) : tab.loadTable(till, table))
       orderReadAt()
@@ -218,14 +226,15 @@ export function newWaiter(station: Station) {
 
   const move = () =>
     atTill(async () => {
-      const { tables } = await tab.readFloor(tenant.branchId)
+      const tables = await tablesInSight()
       const [from, to] = [tables.filter((table) => !tab.isFree(table)), tables.filter(tab.isFree)]
       if (from.length > 0 && to.length > 0) await tab.moveTable(till, random.pick(from), random.pick(to))
     })
 
   async function close() {
     await atTill(async () => {
-      const { tables } = await tab.readFloor(tenant.branchId)
+      const tables = await tablesInSight()
+      if (tables.length === 0) return
       const table = random.pick(tables)
       const isChosen = till.read().sale.selectedTable?.id === table.id
       const hasOrders = tab.isOnScreen(till, table) || table.orders.length > 0
@@ -319,7 +328,8 @@ export function newWaiter(station: Station) {
   /** As the device's hourly download does. */
   const storeFloor = () =>
     atTill(async () => {
-      const { tables } = await tab.readFloor(tenant.branchId)
+      const { floors, tables } = await tab.readFloor(tenant.branchId)
+      await tab.replaceCatalogExtras('floor_plans', tenant.branchId, floors)
       await tab.replaceCatalogExtras('pos_tables', tenant.branchId, tables as never)
     })
 

@@ -121,7 +121,7 @@ describe('a branch that is switched off', () => {
     )
     await rows(
       `insert into pos_tables (branch_id, table_number, status)
-       values ($1, '1', 'available'), ($1, '2', 'ordered'), ($1, '3', 'closed')`,
+       values ($1, '1', 'available'), ($1, '2', 'ordered'), ($1, '3', 'closed'), ($1, '4', 'available')`,
       branchId,
     )
     const state = () =>
@@ -130,17 +130,27 @@ describe('a branch that is switched off', () => {
            array(select status from pos_tables where branch_id = $1 order by table_number) as tables`,
         branchId,
       )
-    const before = await state()
+    const wasActive = ((await state()) as { terminals: boolean[] }[])[0]!.terminals
     const { data: off } = await owner.rpc('deactivate_branch', { p_branch_id: branchId })
     expect(off).toMatchObject({ terminals_deactivated: 3, products_hidden: 0 })
     // The answer was lost.
     expect((await owner.rpc('deactivate_branch', { p_branch_id: branchId })).data).toEqual(off)
     expect(await state()).toEqual([
-      { terminals: [false, false, false, false], tables: ['closed', 'ordered', 'closed'] },
+      { terminals: [false, false, false, false], tables: ['closed', 'ordered', 'closed', 'closed'] },
     ])
+    // A till that had no line brings what was ordered there before.
+    const order = `insert into sales (branch_id, table_id, payment_status, payment_method, order_number)
+      select branch_id, id, 'pending', 'pending', 'late' from pos_tables where branch_id = $1 and table_number = '4'`
+    await rows(order, branchId)
+    await rows(
+      `update pos_tables set status = 'ordered' where branch_id = $1 and table_number = '4'`,
+      branchId,
+    )
     const { data: on } = await owner.rpc('reactivate_branch', { p_branch_id: branchId })
     expect(on).toMatchObject({ terminals_reactivated: 3 })
-    expect(await state()).toEqual(before)
+    expect(await state()).toEqual([
+      { terminals: wasActive, tables: ['available', 'ordered', 'closed', 'ordered'] },
+    ])
   })
 
   it('is so by its franchisee too, under a menu that head office has locked, and by nobody below', async () => {

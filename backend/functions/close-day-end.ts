@@ -264,9 +264,9 @@ async function voidForgottenTabs(
 /** The guests have gone, and the staff go too. */
 async function emptyHouse(sql: Sql, { branch_id }: Closure, clockOutStaff: boolean): Promise<void> {
   await sql.query(
-    `update pos_tables set
+    `update pos_tables as place set
        status = 'available', guest_count = 0, seated_at = null, occupied_at = null, assigned_waiter_id = null
-     where branch_id = $1 and status = 'cleaning'`,
+     where branch_id = $1 and status = 'cleaning' and not exists (select from internal.orders_at(place))`,
     [branch_id],
   )
   if (!clockOutStaff) return

@@ -6,7 +6,10 @@ begin
   if new.is_active then
     update terminals set is_active = true, off_with_branch = false where branch_id = new.id and off_with_branch;
     update branch_products set is_available = true, off_with_branch = false where branch_id = new.id and off_with_branch;
-    update pos_tables set status = 'available', off_with_branch = false where branch_id = new.id and off_with_branch;
+    -- One that took an order all the same is not closed any more.
+    update pos_tables set
+      status = case status when 'closed' then 'available' else status end, off_with_branch = false
+    where branch_id = new.id and off_with_branch;
   else
     update terminals set is_active = false, off_with_branch = true where branch_id = new.id and is_active;
     update branch_products set is_available = false, off_with_branch = true where branch_id = new.id and is_available;

@@ -34,3 +34,48 @@ begin
 end $$;
 create trigger prepare_waiter_tip before insert on waiter_tips
   for each row execute function prepare_waiter_tip();
+
+-- Guests who have gone leave a table free, reserved, to be cleaned or closed.
+create function internal.is_seated(_status text) returns boolean language sql immutable as $$
+  select _status not in ('available', 'reserved', 'cleaning', 'closed')
+$$;
+
+create function internal.demand_no_open_order(_table pos_tables) returns void
+language plpgsql set search_path = public as $$
+begin
+  if exists (select from internal.orders_at(_table)) then
+    raise exception 'Table % has an open order', _table.table_number using errcode = 'check_violation';
+  end if;
+end $$;
+
+create function internal.demand_empty_table(_table pos_tables) returns void
+language plpgsql set search_path = public as $$
+begin
+  -- A branch that is deleted takes its tables along.
+  if not exists (select from branches where id = _table.branch_id and deleting_since is null) then return; end if;
+  perform internal.demand_no_open_order(_table);
+  if internal.is_seated(_table.status) then
+    raise exception 'Guests are seated at table %', _table.table_number using errcode = 'check_violation';
+  end if;
+end $$;
+
+-- Tills find an order by its table. With guests there, a table keeps its number and its floor, and isn't free. It is asked
+-- before it is deleted: afterwards its orders have forgotten it.
+create function keep_table_in_use() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if tg_op = 'DELETE' then
+    perform internal.demand_empty_table(old);
+    return old;
+  end if;
+  if new.table_number <> old.table_number
+    or old.floor_plan_id is not null and new.floor_plan_id is distinct from old.floor_plan_id then
+    perform internal.demand_empty_table(old);
+  end if;
+  if new.status = 'available' and old.status <> 'available' then perform internal.demand_no_open_order(old); end if;
+  return null;
+end $$;
+create trigger keep_table_in_use before delete on pos_tables
+  for each row execute function keep_table_in_use();
+create trigger keep_changed_table_in_use after update of table_number, floor_plan_id, status on pos_tables
+  for each row execute function keep_table_in_use();

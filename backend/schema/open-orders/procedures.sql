@@ -351,17 +351,25 @@ begin
   if not found then
     -- Of an order that it knows, a till doesn't say where it stands.
     if _given.table_id is null and _given.table_number is null then
-      select table_id, table_number into _given.table_id, _given.table_number from sales
+      -- Without a table it stands at none, whoever has its number now: no table has the order's own id.
+      select coalesce(table_id, id), table_number into _given.table_id, _given.table_number from sales
       where id = (_request ->> 'orderId')::uuid and branch_id = _branch_id;
     end if;
     select * into _table from pos_tables
-    where branch_id = _branch_id and (id = _given.table_id or _given.table_id is null and table_number = _given.table_number);
+    where branch_id = _branch_id and (id = _given.table_id or _given.table_id is null and table_number = _given.table_number)
+    for key share;
     if found then
       perform internal.lock_table_name(array[_table.id]);
       _at_table := internal.lock_orders_at(_table);
       select * into _sale from sales where id = _at_table[1];
       _given.table_id := _table.id;
       _given.table_number := _table.table_number;
+    elsif _given.table_id is not null then
+      -- The table was deleted while the till had no line. A new one of its number has other guests, so the order waits
+      -- among the tabs.
+      _given.customer_name := coalesce(nullif(_given.customer_name, ''), 'Table ' || _given.table_number);
+      _given.table_id := null;
+      _given.table_number := null;
     end if;
   end if;
 

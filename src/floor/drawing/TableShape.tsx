@@ -66,7 +66,7 @@ export function TableShape(props: TableShapeProps) {
           boxShadow: `inset 0 1px 6px ${colour}15`,
         }}
       >
-        <span className="font-bold text-xl leading-5.5">{tableNumber}</span>
+        <span className="whitespace-nowrap font-bold text-xl leading-5.5">{tableNumber}</span>
         <span className="flex items-center gap-1 text-[0.8125rem] tabular-nums leading-4">
           <Users aria-hidden className="size-3" />
           {guests > 0 ? `${guests}/${capacity}` : capacity}

@@ -10,4 +10,5 @@ export default officePage({
   needsBranch: true,
   words: 'floor plan seating',
   props: ({ branchId = '' }) => ({ branchId }),
+  load: () => import('./TableManagement'),
 })

@@ -12,7 +12,7 @@ import { notify } from '@/ui/toast'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { WHOLE } from '../payment/sheet'
 import { FloorCanvas } from './FloorCanvas'
-import { type Floor, type FloorTable, isFree, tablesOn, useFloor } from './floor'
+import { type Floor, type FloorTable, floorsToShow, isFree, tablesOn, useFloor } from './floor'
 import { type Step, TableStep } from './TableStep'
 import { TABLE_STATUS_STYLES } from './tableStatus'
 
@@ -71,7 +71,8 @@ function FloorPlan({ floorId, setFloorId, onDone, ...props }: FloorPlanProps & S
   const { choose, ...steps } = useSteps(floor?.tables ?? [], { ...props, onDone })
   const hasLine = useOnline()
   const isOnline = hasLine && floor?.isOld === false
-  const shownId = floor?.floors.some(({ id }) => id === floorId) ? floorId : (floor?.floors[0]?.id ?? null)
+  const floors = floor ? floorsToShow(floor) : []
+  const shownId = floors.some(({ id }) => id === floorId) ? floorId : (floors[0]?.id ?? null)
   return (
     <div className="flex min-h-0 flex-1">
       <div className="min-w-0 flex-1 p-2">
@@ -89,8 +90,8 @@ function FloorPlan({ floorId, setFloorId, onDone, ...props }: FloorPlanProps & S
       </div>
       <aside className="flex w-64 shrink-0 flex-col gap-3 border-l p-2 xl:w-96">
         <DialogTitle className="flex h-10 items-center pl-1 text-xl">Floor Plan</DialogTitle>
-        {floor && floor.floors.length > 0 && (
-          <FloorSelector floors={floor.floors} selectedFloorId={shownId} onSelect={setFloorId} />
+        {floors.length > 0 && (
+          <FloorSelector floors={floors} selectedFloorId={shownId} onSelect={setFloorId} />
         )}
         <Legend />
         {floor && !isOnline && <OldNote readAt={floor.readAt} />}

@@ -80,12 +80,29 @@ export const isInUse = ({ status }: Pick<FloorTable, 'status'>): boolean =>
 export const byNumber = (one: FloorTable, other: FloorTable): number =>
   one.table_number.localeCompare(other.table_number, 'en', { numeric: true })
 
+const isLeftOut = (table: FloorTable) => !table.floor_plan_id && (isInUse(table) || table.orders.length > 0)
+
+const NO_FLOOR = { id: '', name: 'On no floor', floor_level: Number.MAX_SAFE_INTEGER }
+
+/**
+ * Guests may sit at a table that stands on none of them: the first floor was drawn after they had come, or the office took
+ * the table away while a till had no line.
+ */
+export const floorsToShow = ({
+  floors,
+  tables,
+}: Floor): Pick<Row<'floor_plans'>, 'id' | 'name' | 'floor_level'>[] =>
+  floors.length > 0 && tables.some(isLeftOut) ? [...floors, NO_FLOOR] : floors
+
 /** What this terminal shows of a floor. Without a floor: the tables that stand on none. */
 export function tablesOn({ tables, sectionIds }: Floor, floorId: string | null): FloorTable[] {
-  return tables
-    .filter(({ floor_plan_id }) => floor_plan_id === floorId)
-    .filter(({ section_id }) => sectionIds.length === 0 || sectionIds.includes(section_id ?? ''))
-    .sort(byNumber)
+  const shown =
+    floorId === NO_FLOOR.id
+      ? tables.filter(isLeftOut)
+      : tables
+          .filter(({ floor_plan_id }) => floor_plan_id === floorId)
+          .filter(({ section_id }) => sectionIds.length === 0 || sectionIds.includes(section_id ?? ''))
+  return shown.sort(byNumber)
 }
 
 /** Nobody has placed the tables: they stand in rows, each as large as its party. */

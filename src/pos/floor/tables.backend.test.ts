@@ -10,7 +10,7 @@ import { saveOrderAsTab } from '../open-orders/saveOrder'
 import { chooseOrderType } from '../till/saleOperations'
 import { tillOf } from '../till/testTill'
 import type { Till } from '../till/till'
-import { type FloorTable, readFloor } from './floor'
+import { type FloorTable, floorsToShow, readFloor, tablesOn } from './floor'
 import { closeTable, moveTable, seatTable, transferOrder } from './tableActions'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
@@ -131,6 +131,25 @@ it('takes orders at tables without a line, and none of a takeaway’s goods', as
     { table: null, total: 30 },
   ])
   expect(await statuses()).toEqual(['ordered', 'available'])
+})
+
+it('still finds guests when a floor is drawn on which their table doesn’t stand', async () => {
+  await seatTable(opened(), (await floor())[0], 2)
+  const shown = async () => {
+    const now = await readFloor(tenant.branchId)
+    return floorsToShow(now).map(({ id, name }) => [
+      name,
+      tablesOn(now, id).map(({ table_number }) => table_number),
+    ])
+  }
+  expect(await shown()).toEqual([])
+  await backend.context.db.query(`insert into floor_plans (branch_id, name) values ($1, 'Ground')`, [
+    tenant.branchId,
+  ])
+  expect(await shown()).toEqual([
+    ['Ground', []],
+    ['On no floor', ['5']],
+  ])
 })
 
 it('shows its tables again as soon as the device is trusted anew', async () => {

@@ -6,6 +6,8 @@ import {
   type FunctionReply,
   ServerFunctionError,
 } from './serverFunctions'
+import { isShellRuntime } from './shell/platform'
+import { type Guest, showToSupport } from './support/ownLine'
 
 export type OpenedChannels = FunctionReply<'open-channels'>
 export type ChannelName = keyof OpenedChannels['channels']
@@ -50,6 +52,8 @@ export function keepLine(request: () => FunctionInput<'open-channels'>, listener
   let failures = 0
   let timer: ReturnType<typeof setTimeout> | undefined
   let latest: object | undefined
+  const guests = new Set<Guest>()
+  let hideFromSupport = () => {}
 
   function wait(ms: number): void {
     clearTimeout(timer)
@@ -68,15 +72,22 @@ export function keepLine(request: () => FunctionInput<'open-channels'>, listener
     const attempt = {}
     latest = attempt
     try {
-      const reply = await callServerFunction('open-channels', request(), {
+      const identity = request()
+      // An installed terminal's screen can't be asked for.
+      const asked = isShellRuntime ? identity : { ...identity, forSupport: true }
+      const answer = await callServerFunction('open-channels', asked, {
         timeoutMs: ANSWER_LIMIT_MS,
         mustConfirm: true,
       })
       if (latest !== attempt) return
+      // These wait until somebody needs them: no till's own line hangs on them.
+      const { support, screenRequests, mirrorRequests, ...channels } = answer.channels
+      const reply = { ...answer, channels }
       wait(reply.secondsToLive * 1000 * RENEWED_AFTER)
       listener.onReply?.(reply)
       if (client && names === JSON.stringify(reply.channels)) await client.setAuth(reply.token)
       else await connect(reply)
+      if (support && screenRequests) hideFromSupport = showToSupport({ identity, screenRequests, join })
     } catch (error) {
       if (latest !== attempt) return
       if (!(error instanceof ServerFunctionError) || error.kind === 'connection') return tryAgain()
@@ -114,10 +125,28 @@ export function keepLine(request: () => FunctionInput<'open-channels'>, listener
           } else if (waiting.delete(name) && waiting.size === 0) {
             failures = 0
             isOpen = true
+            for (const guest of guests) letIn(own, guest)
             listener.onOpen?.()
           }
         })
     }
+  }
+
+  function join(guest: Guest): () => void {
+    guests.add(guest)
+    if (isOpen && client) letIn(client, guest)
+    return () => {
+      guests.delete(guest)
+      const joined = client?.getChannels().find(({ subTopic }) => subTopic === guest.topic)
+      void joined?.unsubscribe()
+    }
+  }
+
+  /** Whether it is let in concerns nobody else on this line. */
+  function letIn(own: RealtimeClient, guest: Guest): void {
+    const channel = own.channel(guest.topic, { config: guest.config })
+    guest.enter(channel)
+    channel.subscribe((status) => status === 'SUBSCRIBED' && guest.onOpen?.(channel))
   }
 
   function disconnect(): void {
@@ -154,6 +183,7 @@ export function keepLine(request: () => FunctionInput<'open-channels'>, listener
     close() {
       latest = undefined
       clearTimeout(timer)
+      hideFromSupport()
       for (const sign of signs) window.removeEventListener(sign, reopen)
       disconnect()
     },

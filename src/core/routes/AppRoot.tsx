@@ -18,6 +18,7 @@ import { PortalProvider } from '../portal/PortalProvider'
 import { TenantThemeProvider } from '../portal/TenantThemeProvider'
 import { AuthProvider } from '../session/AuthProvider'
 import { isDesktop, isShellRuntime } from '../shell/platform'
+import { SeenBySupport } from '../support/SeenBySupport'
 import { AppRoutes } from './AppRoutes'
 import { queryClient } from './queryClient'
 
@@ -71,7 +72,12 @@ function Application() {
                 <OfflineRouteGuard>
                   <AppRoutes />
                 </OfflineRouteGuard>
-                {!isShellRuntime && <CookieConsentBanner />}
+                {!isShellRuntime && (
+                  <>
+                    <CookieConsentBanner />
+                    <SeenBySupport />
+                  </>
+                )}
                 <Suspense>
                   <SiteVisits />
                 </Suspense>

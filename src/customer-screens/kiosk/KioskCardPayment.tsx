@@ -82,7 +82,12 @@ export function KioskCardPayment(props: KioskCardPaymentProps) {
             >
               Cancel
             </Button>
-            <Button className="h-20 text-xl" disabled={step === 'processing'} onClick={() => void pay()}>
+            <Button
+              data-payment-confirm
+              className="h-20 text-xl"
+              disabled={step === 'processing'}
+              onClick={() => void pay()}
+            >
               Simulate Approval (Demo)
             </Button>
           </div>

@@ -77,6 +77,7 @@ export function KioskCheckoutScreen(props: KioskCheckoutScreenProps) {
           <div className="flex gap-3">
             {takesCards && (
               <PayButton
+                data-payment-confirm
                 icon={CreditCard}
                 name="Pay by Card"
                 text="Tap, insert or swipe at the pin pad"
@@ -106,6 +107,8 @@ export function KioskCheckoutScreen(props: KioskCheckoutScreenProps) {
 const capitalised = (name: string) => name.replace(/^\p{Ll}/u, (letter) => letter.toUpperCase())
 
 interface PayButtonProps {
+  /** Only a guest himself pays by card. */
+  'data-payment-confirm'?: true
   icon: LucideIcon
   name: string
   text: string
@@ -113,9 +116,10 @@ interface PayButtonProps {
   onPress: () => void
 }
 
-function PayButton({ icon: Icon, name, text, disabled, onPress }: PayButtonProps) {
+function PayButton({ icon: Icon, name, text, disabled, onPress, ...marks }: PayButtonProps) {
   return (
     <Button
+      {...marks}
       className="h-28 min-w-0 flex-1 flex-col gap-1 whitespace-normal px-3 text-center"
       disabled={disabled}
       onClick={onPress}

@@ -36,6 +36,7 @@ export function StaffCorner() {
         type="button"
         tabIndex={-1}
         aria-label="For staff"
+        data-remote-block
         className="fixed top-0 left-0 z-40 size-11 cursor-default opacity-0"
         onPointerDown={tap}
       />

@@ -28,6 +28,8 @@ export function PinField({
   const isTooLong = useRef(false)
   return (
     <Input
+      data-secret
+      data-remote-block
       readOnly
       inputMode="none"
       autoComplete="off"

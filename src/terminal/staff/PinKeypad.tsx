@@ -45,7 +45,11 @@ export function PinKeypad({
   )
 
   return (
-    <div data-rollover className={cn('grid touch-none select-none grid-cols-3 gap-2', className)}>
+    <div
+      data-rollover
+      data-remote-block
+      className={cn('grid touch-none select-none grid-cols-3 gap-2', className)}
+    >
       {DIGITS.map((digit) => keyFor(digit))}
       {keyFor('Clear', <span className="text-base">Clear</span>)}
       {keyFor('0')}

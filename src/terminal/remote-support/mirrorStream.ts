@@ -1,4 +1,5 @@
 import type { OwnLine } from '@/core/support/ownLine'
+import { packEvents } from '@/core/support/pageEvents'
 import {
   mirrorChannel,
   type PAGE_TOO_LARGE,
@@ -10,8 +11,6 @@ import { joinSession } from './sessionChannel'
 
 export const MIRROR_BATCH_MAX_EVENTS = 30
 export const MIRROR_FLUSH_DELAY_MS = 400
-/** The hosted service takes messages of up to 256 kB; the rest is for their envelope. */
-const LARGEST_BATCH_BYTES = 250_000
 
 type Recorder = typeof import('@/core/support/pageRecorder')
 
@@ -32,6 +31,8 @@ export function startMirrorStream(line: OwnLine, options: MirrorOptions) {
   let buffer: unknown[] = []
   let timer: ReturnType<typeof setTimeout> | undefined
   let stopRecording: (() => void) | undefined
+  /** One after the other: a large page takes a moment to shrink. */
+  let sent = Promise.resolve()
   let isWatched = false
   let isSecret = true
 
@@ -88,17 +89,18 @@ export function startMirrorStream(line: OwnLine, options: MirrorOptions) {
     timer = undefined
     const batch = buffer
     buffer = []
-    if (batch.length > 0) send(batch)
+    if (batch.length > 0) sent = sent.then(() => send(batch))
   }
 
-  function send(batch: unknown[]): void {
-    if (new Blob([JSON.stringify(batch)]).size <= LARGEST_BATCH_BYTES) {
-      if (channel.send('events', { batch })) onFlush?.(batch.length)
+  async function send(batch: unknown[]): Promise<void> {
+    const message = await packEvents(batch)
+    if (message) {
+      if (channel.send('events', message)) onFlush?.(batch.length)
     } else if (batch.length === 1) onTooLarge()
     else {
       const half = Math.ceil(batch.length / 2)
-      send(batch.slice(0, half))
-      send(batch.slice(half))
+      await send(batch.slice(0, half))
+      await send(batch.slice(half))
     }
   }
 
@@ -107,9 +109,11 @@ export function startMirrorStream(line: OwnLine, options: MirrorOptions) {
     stop(reason?: typeof PAGE_TOO_LARGE) {
       stopWatching()
       halt()
-      flush()
-      channel.send('bye', reason ? { reason } : {})
-      channel.leave()
+      if (!reason) flush()
+      void sent.then(() => {
+        channel.send('bye', reason ? { reason } : {})
+        channel.leave()
+      })
     },
   }
 }

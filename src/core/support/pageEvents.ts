@@ -4,14 +4,18 @@ type EventsMessage = { batch: unknown[] } | { packed: string }
 /** The hosted service takes messages of up to 256 kB; the rest is for their envelope. */
 const LARGEST_MESSAGE_BYTES = 250_000
 
+/** Many kiosks have a mobile line, and get their page through several times a session. */
+const PACKED_FROM_BYTES = 32_000
+
 const sizeOf = (text: string) => new Blob([text]).size
 
 /** Null for what no message can hold. */
 export async function packEvents(batch: unknown[]): Promise<EventsMessage | null> {
   const text = JSON.stringify(batch)
-  if (sizeOf(text) <= LARGEST_MESSAGE_BYTES) return { batch }
+  const size = sizeOf(text)
+  if (size < PACKED_FROM_BYTES) return { batch }
+  if (typeof CompressionStream === 'undefined') return size <= LARGEST_MESSAGE_BYTES ? { batch } : null
   // A page is mostly its style sheet, which shrinks to a sixth.
-  if (typeof CompressionStream === 'undefined') return null
   const packed = toBase64(await through(new CompressionStream('gzip'), new TextEncoder().encode(text)))
   return packed.length <= LARGEST_MESSAGE_BYTES ? { packed } : null
 }

@@ -32,6 +32,7 @@ export function PhoneCodeEntry({ sentTo, isVerifying, onVerify, onChangeNumber }
         Enter the 6-digit code sent to <strong className="whitespace-nowrap tabular-nums">{sentTo}</strong>.
       </label>
       <DigitField
+        data-secret
         id="check-code"
         placeholder="------"
         value={code}

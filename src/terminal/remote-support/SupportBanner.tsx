@@ -23,7 +23,7 @@ export function SupportBanner({ tone, text, children }: SupportBannerProps) {
       // An open dialog would take a touch outside it for a wish to close.
       onPointerDown={(event) => event.stopPropagation()}
       className={cn(
-        'pointer-events-auto flex max-w-full flex-wrap items-center justify-center gap-x-4 gap-y-2 rounded-md px-4 py-2 shadow-popup',
+        'pointer-events-auto flex max-w-full flex-wrap items-center justify-center gap-x-4 gap-y-1 rounded-md py-1 pr-1 pl-4 shadow-popup',
         TONES[tone],
       )}
     >

@@ -20,7 +20,7 @@ export default function SupportHosts() {
     <div
       // Above messages too. Readers hear it also while a dialog hides the rest of the page from them.
       aria-live="polite"
-      className="pointer-events-none fixed inset-x-0 top-2 z-2147483647 flex flex-col items-center gap-2 px-2"
+      className="pointer-events-none fixed inset-x-0 top-1 z-2147483647 flex flex-col items-center gap-2 px-2"
     >
       <SupportScreenShareHost line={line} device={device} />
       {isAlone && <SupportMirrorHost line={line} device={device} />}

@@ -39,7 +39,7 @@ export function SupportScreenShareHost({ line, device }: { line: OwnLine; device
       text={
         <>
           {agentName} is requesting to view this screen.
-          {phase === 'requested' && (
+          {phase === 'requested' && countdown > 0 && (
             <>
               {' '}
               Sharing will start in <b className="tabular-nums">{countdown}s</b>.

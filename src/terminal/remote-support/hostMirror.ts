@@ -39,7 +39,11 @@ export function hostMirror(
     try {
       const recorder = await import('@/core/support/pageRecorder')
       if (running !== sessionId) return
-      await startSession(line, sessionId)
+      const isOurs = await startSession(line, sessionId)
+      if (!isOurs) {
+        if (running === sessionId) running = null
+        return
+      }
       // The page was left meanwhile.
       if (running !== sessionId) return endSession(line, sessionId, 'ended', 'device_ended')
       stream = startMirrorStream(line, {

@@ -1,4 +1,3 @@
-import { ServerFunctionError } from '@/core/serverFunctions'
 import type { OwnLine } from '@/core/support/ownLine'
 import {
   SUPPORT_PRESENCE_CHANNEL,
@@ -24,13 +23,15 @@ type Outcome = 'ended' | 'declined' | 'error'
 
 export interface ScreenShare {
   phase: 'idle' | 'requested' | 'preparing' | 'sharing' | Outcome
-  /** In seconds, until sharing begins by itself. */
+  /** In seconds, until sharing begins by itself. At 0 it waits for somebody who allows it. */
   countdown: number
   agentName: string
 }
 
 const COUNTDOWN_S = 10
 const NOTICE_MS = 4000
+/** Nobody waits for longer, and the next agent who asks must not find a screen that still asks for the last one. */
+const REQUEST_LIVES_MS = 120_000
 const FRAMES_PER_SECOND = 8
 
 export const NOBODY_ASKS: ScreenShare = { phase: 'idle', countdown: COUNTDOWN_S, agentName: UNKNOWN_AGENT }
@@ -41,6 +42,7 @@ export function hostScreenShare(line: OwnLine, device: SupportDevice, show: (sha
   let sessionId: string | null = null
   let countdown: ReturnType<typeof setInterval> | undefined
   let notice: ReturnType<typeof setTimeout> | undefined
+  let expiry: ReturnType<typeof setTimeout> | undefined
   /** What is to be undone when the session is over, the latest first. */
   const undo: (() => void)[] = []
 
@@ -64,6 +66,7 @@ export function hostScreenShare(line: OwnLine, device: SupportDevice, show: (sha
     }
     answer('ack', { sessionId, accepted: false })
     change({ phase: 'requested', countdown: COUNTDOWN_S, agentName: session.agentName })
+    expiry = setTimeout(() => finish('ended', 'unanswered'), REQUEST_LIVES_MS)
     countdown = setInterval(() => {
       change({ countdown: state.countdown - 1 })
       if (state.countdown <= 0) void share()
@@ -82,9 +85,11 @@ export function hostScreenShare(line: OwnLine, device: SupportDevice, show: (sha
         audio: false,
       })
     } catch (error) {
+      if (sessionId !== own) return
+      // Most browsers ask for a screen only after a touch.
+      if ((error as Error).name === 'InvalidStateError') return change({ phase: 'requested', countdown: 0 })
       console.warn('[screenShare] the browser shares no screen:', error)
-      if (sessionId === own) finish('declined', 'browser_share_denied')
-      return
+      return finish('declined', 'browser_share_denied')
     }
     const stopCapture = () => {
       for (const track of stream.getTracks()) track.stop()
@@ -100,13 +105,14 @@ export function hostScreenShare(line: OwnLine, device: SupportDevice, show: (sha
       }),
     )
     try {
-      await startSession(line, own)
-    } catch (error) {
+      const isOurs = await startSession(line, own)
       if (sessionId !== own) return
-      const isOver = error instanceof ServerFunctionError && error.reply.code === 'CHANGED'
-      return isOver ? finish('ended', 'agent_ended') : fail(error)
+      if (isOurs) return connect(own, stream)
+      sessionId = null
+      finish('ended', 'agent_ended')
+    } catch (error) {
+      if (sessionId === own) fail(error)
     }
-    if (sessionId === own) connect(own, stream)
   }
 
   function connect(own: string, stream: MediaStream): void {
@@ -133,6 +139,7 @@ export function hostScreenShare(line: OwnLine, device: SupportDevice, show: (sha
           const sdp = await createScreenShareOffer(connection, stream)
           if (sessionId !== own) return
           send({ kind: 'offer', sdp })
+          clearTimeout(expiry)
           change({ phase: 'sharing' })
         } catch (error) {
           if (sessionId === own) fail(error)
@@ -160,6 +167,7 @@ export function hostScreenShare(line: OwnLine, device: SupportDevice, show: (sha
     sessionId = null
     clearInterval(countdown)
     clearTimeout(notice)
+    clearTimeout(expiry)
     for (const step of undo.splice(0).reverse()) step()
     if (own) endSession(line, own, phase === 'error' ? 'failed' : phase, reason)
     change({ phase, countdown: COUNTDOWN_S })

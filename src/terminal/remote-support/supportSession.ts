@@ -25,10 +25,19 @@ export async function lookAtRequest(line: OwnLine, sessionId: string) {
   }
 }
 
-/** Throws when the agent has left, or has waited for too long. */
-export async function startSession(line: OwnLine, sessionId: string): Promise<void> {
-  await ask(line, { sessionId, step: 'start' })
+/**
+ * False when the agent has left or has waited for too long, and when another window of this screen was faster: then there
+ * is nothing to end.
+ */
+export async function startSession(line: OwnLine, sessionId: string): Promise<boolean> {
+  try {
+    await ask(line, { sessionId, step: 'start' })
+  } catch (error) {
+    if (error instanceof ServerFunctionError && error.reply.code === 'CHANGED') return false
+    throw error
+  }
   remember(true)
+  return true
 }
 
 export function endSession(

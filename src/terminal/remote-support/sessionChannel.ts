@@ -23,6 +23,8 @@ export function joinSession(line: OwnLine, topic: string, listener: SessionListe
         .on('broadcast', { event: '*' }, ({ event, payload }) => listener.onMessage(event, payload))
         .on('presence', { event: 'join' }, ({ key }) => key === 'agent' && listener.onAgent?.()),
     onOpen(channel) {
+      // The line has held, and this channel alone was shut for a moment: to the library nobody has come anew.
+      if (current === channel && 'agent' in channel.presenceState()) listener.onAgent?.()
       current = channel
       void channel.track({})
       listener.onOpen?.()

@@ -490,6 +490,7 @@ export type Database = {
         usb_vendor_id: string | null
       }, 'branch_id' | 'name', never, [
         Link<'branch_printers_assigned_station_id_fkey', ['assigned_station_id'], 'kitchen_stations', ['id']>,
+        Link<'branch_printers_assigned_terminal_id_fkey', ['assigned_terminal_id'], 'terminal_places', ['id']>,
         Link<'branch_printers_assigned_terminal_id_fkey', ['assigned_terminal_id'], 'terminals', ['id']>,
         Link<'branch_printers_assigned_terminal_id_fkey', ['assigned_terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
         Link<'branch_printers_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
@@ -672,6 +673,7 @@ export type Database = {
         variance: number | null
       }, 'branch_id', never, [
         Link<'cash_register_sessions_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'cash_register_sessions_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'cash_register_sessions_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'cash_register_sessions_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
         Link<'cash_register_sessions_user_id_fkey', ['user_id'], 'profiles', ['id']>,
@@ -1110,6 +1112,7 @@ export type Database = {
         Link<'day_end_audit_log_performed_by_fkey', ['performed_by'], 'profiles', ['id']>,
         Link<'day_end_audit_log_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'day_end_audit_log_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+        Link<'day_end_audit_log_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'day_end_audit_log_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'day_end_audit_log_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -1390,6 +1393,7 @@ export type Database = {
         Link<'desktop_force_updates_created_by_fkey', ['created_by'], 'profiles', ['id']>,
         Link<'desktop_force_updates_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
         Link<'desktop_force_updates_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
+        Link<'desktop_force_updates_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'desktop_force_updates_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'desktop_force_updates_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -1404,6 +1408,7 @@ export type Database = {
         terminal_id: string | null
         to_version: string | null
       }, never, never, [
+        Link<'desktop_update_events_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'desktop_update_events_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'desktop_update_events_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -1486,6 +1491,7 @@ export type Database = {
         Link<'drawer_payouts_petty_cash_account_id_fkey', ['petty_cash_account_id'], 'petty_cash_accounts', ['id']>,
         Link<'drawer_payouts_supplier_id_fkey', ['supplier_id'], 'fin_suppliers', ['id']>,
         Link<'drawer_payouts_supplier_id_fkey', ['supplier_id'], 'suppliers', ['id']>,
+        Link<'drawer_payouts_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'drawer_payouts_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'drawer_payouts_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -2032,6 +2038,7 @@ export type Database = {
         Link<'hdc_sessions_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'hdc_sessions_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'hdc_sessions_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+        Link<'hdc_sessions_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'hdc_sessions_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'hdc_sessions_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -2081,6 +2088,7 @@ export type Database = {
         Link<'held_orders_held_by_fkey', ['held_by'], 'profiles', ['id']>,
         Link<'held_orders_sale_id_fkey', ['sale_id'], 'sales', ['id']>,
         Link<'held_orders_table_id_fkey', ['table_id'], 'pos_tables', ['id']>,
+        Link<'held_orders_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'held_orders_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'held_orders_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -2644,6 +2652,7 @@ export type Database = {
         Link<'late_sales_reconciliation_queue_sale_id_fkey', ['sale_id'], 'sales', ['id']>,
         Link<'late_sales_reconciliation_queue_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'late_sales_reconciliation_queue_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+        Link<'late_sales_reconciliation_queue_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'late_sales_reconciliation_queue_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'late_sales_reconciliation_queue_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -4327,6 +4336,7 @@ export type Database = {
         Link<'sales_hdc_activated_by_fkey', ['hdc_activated_by'], 'profiles', ['id']>,
         Link<'sales_import_batch_id_fkey', ['import_batch_id'], 'csv_import_batches', ['id']>,
         Link<'sales_table_id_fkey', ['table_id'], 'pos_tables', ['id']>,
+        Link<'sales_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'sales_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'sales_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
         Link<'sales_user_id_fkey', ['user_id'], 'profiles', ['id']>,
@@ -5140,6 +5150,7 @@ export type Database = {
         terminal_id: string | null
       }, never, never, [
         Link<'sync_events_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'sync_events_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'sync_events_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'sync_events_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5164,6 +5175,7 @@ export type Database = {
         Link<'system_backups_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'system_backups_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
         Link<'system_backups_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
+        Link<'system_backups_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'system_backups_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'system_backups_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5255,6 +5267,7 @@ export type Database = {
         terminal_id: string | null
       }, 'action', never, [
         Link<'terminal_access_logs_admin_user_id_fkey', ['admin_user_id'], 'profiles', ['id']>,
+        Link<'terminal_access_logs_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'terminal_access_logs_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'terminal_access_logs_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5277,6 +5290,7 @@ export type Database = {
         Link<'terminal_activity_reports_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'terminal_activity_reports_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'terminal_activity_reports_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+        Link<'terminal_activity_reports_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'terminal_activity_reports_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'terminal_activity_reports_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
         Link<'terminal_activity_reports_uploaded_by_fkey', ['uploaded_by'], 'profiles', ['id']>,
@@ -5291,6 +5305,7 @@ export type Database = {
         trading_date: string
       }, 'branch_id' | 'trading_date', never, [
         Link<'terminal_floats_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'terminal_floats_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'terminal_floats_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'terminal_floats_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5313,6 +5328,7 @@ export type Database = {
         Link<'terminal_heartbeats_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'terminal_heartbeats_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
         Link<'terminal_heartbeats_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
+        Link<'terminal_heartbeats_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id'], true>,
         Link<'terminal_heartbeats_terminal_id_fkey', ['terminal_id'], 'terminals', ['id'], true>,
         Link<'terminal_heartbeats_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id'], true>,
       ]>
@@ -5323,6 +5339,7 @@ export type Database = {
         terminal_id: string
       }, 'section_id' | 'terminal_id', never, [
         Link<'terminal_sections_section_id_fkey', ['section_id'], 'floor_sections', ['id']>,
+        Link<'terminal_sections_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'terminal_sections_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'terminal_sections_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5334,6 +5351,7 @@ export type Database = {
         terminal_id: string
       }, 'terminal_id', never, [
         Link<'terminal_settings_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'terminal_settings_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id'], true>,
         Link<'terminal_settings_terminal_id_fkey', ['terminal_id'], 'terminals', ['id'], true>,
         Link<'terminal_settings_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id'], true>,
       ]>
@@ -5379,6 +5397,7 @@ export type Database = {
         Link<'terminal_shift_closures_excluded_by_fkey', ['excluded_by'], 'profiles', ['id']>,
         Link<'terminal_shift_closures_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'terminal_shift_closures_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+        Link<'terminal_shift_closures_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'terminal_shift_closures_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'terminal_shift_closures_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5398,6 +5417,7 @@ export type Database = {
       }, 'device_id', never, [
         Link<'terminal_trusted_devices_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'terminal_trusted_devices_revoked_by_fkey', ['revoked_by'], 'profiles', ['id']>,
+        Link<'terminal_trusted_devices_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'terminal_trusted_devices_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'terminal_trusted_devices_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5435,6 +5455,7 @@ export type Database = {
         Link<'trading_day_overrides_opened_by_fkey', ['opened_by'], 'profiles', ['id']>,
         Link<'trading_day_overrides_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'trading_day_overrides_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+        Link<'trading_day_overrides_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'trading_day_overrides_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'trading_day_overrides_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5748,6 +5769,7 @@ export type Database = {
         wc_status: string | null
       }, 'branch_id', never, [
         Link<'woocommerce_orders_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'woocommerce_orders_loaded_terminal_id_fkey', ['loaded_terminal_id'], 'terminal_places', ['id']>,
         Link<'woocommerce_orders_loaded_terminal_id_fkey', ['loaded_terminal_id'], 'terminals', ['id']>,
         Link<'woocommerce_orders_loaded_terminal_id_fkey', ['loaded_terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
         Link<'woocommerce_orders_store_id_fkey', ['store_id'], 'woocommerce_stores', ['id']>,
@@ -6003,6 +6025,33 @@ export type Database = {
         Link<'grv_headers_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]
       }
+      help_conversations: {
+      Row: {
+        created_at: string | null
+        id: string | null
+        message_count: number | null
+        portal_type: string | null
+        preview: string | null
+        rating: number | null
+        said: string | null
+        support_ticket_id: string | null
+        user_name: string | null
+      }
+      Relationships: [
+        Link<'zippie_help_sessions_support_ticket_id_fkey', ['support_ticket_id'], 'support_tickets', ['id']>,
+      ]
+      }
+      help_questions: {
+      Row: {
+        answer: string | null
+        created_at: string | null
+        id: string | null
+        page_context: string | null
+        question: string | null
+        user_name: string | null
+      }
+      Relationships: []
+      }
       house_accounts: {
       Row: {
         account_number: string | null
@@ -6171,6 +6220,21 @@ export type Database = {
       Relationships: [
         Link<'fin_suppliers_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'fin_suppliers_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+      ]
+      }
+      terminal_places: {
+      Row: {
+        branch_code: string
+        branch_id: string
+        branch_name: string
+        customer_name: string
+        id: string
+        is_active: boolean
+        terminal_code: string
+        username: string | null
+      }
+      Relationships: [
+        Link<'terminals_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
       ]
       }
       v_ai_billing_itemized: {
@@ -6349,6 +6413,7 @@ export type Database = {
       get_stocktake_snapshot_drift: { Args: { p_stocktake_id: string }; Returns: { product_id: string; product_name: string; movement_type: string; quantity: number; created_at: string }[] }
       get_waiter_performance: { Args: { p_branch_id: string; p_start_date: string; p_end_date: string }; Returns: { waiter_id: string; waiter_name: string; total_sales: number; order_count: number; average_bill: number; tables_served: number; total_tips: number; void_count: number; discount_count: number; refund_count: number }[] }
       has_permission: { Args: { _user_id: string; _permission: string; _customer_id?: string | null; _branch_id?: string | null }; Returns: boolean }
+      help_figures: { Args: { _days: number }; Returns: Json }
       house_account_statement: { Args: { _account_id: string; _from?: string | null; _to?: string | null }; Returns: Json }
       import_bank_statement: { Args: { _bank_account_id: string; _lines: Json; _opening_balance?: number | null }; Returns: Json }
       import_menu: { Args: { _customer_id: string; _menu: Json; _branch_id?: string | null }; Returns: Json }

@@ -7,4 +7,5 @@ export default officePage({
   icon: Activity,
   portals: ['branch', 'customer', 'admin'],
   words: 'till log',
+  load: () => import('./TerminalActivityReports'),
 })

@@ -7,4 +7,5 @@ export default officePage({
   icon: Lock,
   portals: ['admin'],
   words: 'passwords secrets keys',
+  load: () => import('./CredentialVault'),
 })

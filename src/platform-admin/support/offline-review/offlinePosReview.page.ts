@@ -8,4 +8,5 @@ export default officePage({
   portals: ['branch', 'customer', 'admin'],
   right: 'global_admin_support',
   words: 'offline sales',
+  load: () => import('./OfflinePosReview'),
 })

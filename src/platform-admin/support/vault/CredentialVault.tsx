@@ -89,11 +89,6 @@ export default function CredentialVault() {
       header: 'Store',
       searchable: true,
       hideOnPhone: true,
-      cell: ({ branch_code, branch_name }) => (
-        <>
-          <span className="text-muted-foreground text-xs">{branch_code}</span> {branch_name}
-        </>
-      ),
     },
     { key: 'branch_code', header: 'Store code', searchable: true, hideOnPhone: 'entirely', width: 110 },
     {
@@ -114,6 +109,7 @@ export default function CredentialVault() {
     {
       key: 'password',
       header: 'Password',
+      width: 240,
       sortable: false,
       csv: false,
       cell: ({ id }) =>

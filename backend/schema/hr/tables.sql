@@ -244,9 +244,11 @@ create table hr_pay_runs (
   bank_file_at timestamptz,
   bank_file_by uuid,
   created_at timestamptz not null default now(),
-  -- Head office has no branch, and still may use a number only once.
-  unique nulls not distinct (tenant_id, branch_id, run_number)
+  unique (tenant_id, branch_id, run_number)
 );
+-- Runs of a store that was closed for good come to head office, under the numbers that they had.
+create unique index hr_pay_runs_head_office_key on hr_pay_runs (tenant_id, run_number)
+  where branch_id is null and run_number like 'PR-HQ-%';
 
 create table hr_payslips (
   id uuid primary key default gen_random_uuid(),

@@ -1,8 +1,10 @@
+import type { FunctionReply } from '@/core/serverFunctions'
 import { type CsvCell, toCsv } from '@/shared/csv'
 import { downloadCsv } from '@/shared/files'
-import type { BankPayment } from '../../../backend/functions/payroll-bank-file'
 
 export type EftLayout = 'generic' | 'absa' | 'fnb' | 'nedbank' | 'standard_bank'
+
+type BankPayment = FunctionReply<'payroll-bank-file'>['rows'][number]
 
 /** One payment as a bank imports it. */
 export type EftPaymentRow = Omit<BankPayment, 'reference'> & { reference?: string }

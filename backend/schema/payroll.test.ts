@@ -320,6 +320,27 @@ describe('pay runs', () => {
     expect(await take()).toMatchObject({ rows: [{ amount: (await slipOf(poor))!.net }], missing: [] })
     expect(await take(true)).toMatchObject({ rows: [{}, {}] })
 
+    // The bank's line is offered what the staff are owed.
+    const bank_account_id = await insert(db, 'bank_accounts', {
+      book_id: book,
+      name: 'Cheque',
+      linked_gl_account_id: await value(
+        db,
+        `select id from accounts where book_id = $1 and account_code = '1100'`,
+        book,
+      ),
+    })
+    const line = {
+      bank_account_id,
+      transaction_date: '2027-01-26',
+      description: 'Salaries',
+      amount: -37_008.13,
+    }
+    const paid = await insert(db, 'bank_transactions', line)
+    expect(await value(db, 'select bank_line_matches($1)', paid)).toMatchObject({
+      clearing: [{ branch_id: branch, open: 37_008.13, gross: -37_008.13 }],
+    })
+
     const month = { period_start: '2027-01-01', period_end: '2027-01-31' }
     await insert(db, 'hr_statutory_filings', {
       tenant_id: tenant,

@@ -37,6 +37,8 @@ export interface ServerFunctions {
   'gcs-signed-upload': typeof import('./gcs-signed-upload').default
   'generate-product-image': typeof import('./generate-product-image').default
   'integration-pair': typeof import('./integration-pair').default
+  'hr-leave-accrue': typeof import('./hr-leave-accrue').default
+  'hr-timesheet-sync': typeof import('./hr-timesheet-sync').default
   'invite-staff': typeof import('./invite-staff').default
   'log-error': typeof import('./log-error').default
   'log-login-attempt': typeof import('./log-login-attempt').default
@@ -51,6 +53,9 @@ export interface ServerFunctions {
   'open-cash-session': typeof import('./open-cash-session').default
   'open-channels': typeof import('./open-channels').default
   'payfast-create-subscription': typeof import('./payfast-create-subscription').default
+  'payroll-bank-file': typeof import('./payroll-bank-file').default
+  'payroll-process-run': typeof import('./payroll-process-run').default
+  'payroll-send-payslip': typeof import('./payroll-send-payslip').default
   'pin-cashier-send-phone-otp': typeof import('./pin-cashier-send-phone-otp').default
   'pin-cashier-verify-phone-otp': typeof import('./pin-cashier-verify-phone-otp').default
   'practice-checkout': typeof import('./practice-checkout').default

@@ -16,6 +16,7 @@ import { seedOpenOrders } from './openOrders'
 import { seedOperations } from './operations'
 import { DEMO_PASSWORD } from './password'
 import { seedPatrons, settlePatrons } from './patrons'
+import { seedPayroll } from './payroll'
 import { seedPeople } from './people'
 import { seedPictures } from './pictures'
 import { seedPlatform, seedSubscriptions } from './platform'
@@ -61,6 +62,7 @@ export async function seed(sql: Sql): Promise<void> {
   await seedTrade(sql)
   await seedJournals(sql)
   await seedCommissions(sql)
+  await seedPayroll(sql)
   await seedOperations(sql)
   await seedOpenOrders(sql)
   await seedAppReview(sql)

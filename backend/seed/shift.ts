@@ -1,8 +1,8 @@
 import type { Sql } from '../db/database'
 
-/** Dates that stay what they are whichever day it is: birthdays and public holidays. */
+/** Dates that stay what they are whichever day it is: birthdays, public holidays and the months that were paid. */
 const FIXED_DATES = /(^|_)(birth|dob|birthday)(_|$)/
-const FIXED_TABLES = ['hr_public_holidays']
+const FIXED_TABLES = ['hr_public_holidays', 'hr_pay_periods', 'hr_payslips']
 
 /** Far enough away that no shifted row meets one that still waits. */
 const DETOUR_DAYS = 100_000

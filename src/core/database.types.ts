@@ -2192,6 +2192,7 @@ export type Database = {
         date_of_birth: string | null
         date_terminated: string | null
         department_id: string | null
+        directive_percent: number | null
         email: string | null
         employee_number: string
         employment_status: string
@@ -2206,6 +2207,7 @@ export type Database = {
         is_disabled: boolean
         is_foreign_national: boolean
         last_name: string
+        medical_members: number
         middle_names: string | null
         notes: string | null
         occupational_level: string | null
@@ -2231,6 +2233,7 @@ export type Database = {
         title: string | null
         uif_status: string | null
         user_id: string | null
+        works_sundays: boolean
       }, 'employee_number' | 'first_name' | 'last_name' | 'tenant_id', 'is_active' | 'start_date' | 'status', [
         Link<'hr_employees_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'hr_employees_cost_centre_id_fkey', ['cost_centre_id'], 'hr_cost_centres', ['id']>,
@@ -2280,6 +2283,7 @@ export type Database = {
       ]>
       hr_leave_balances: Table<{
         accrued_days: number
+        accrued_months: number
         adjusted_days: number
         balance_days: number | null
         created_at: string
@@ -2374,12 +2378,15 @@ export type Database = {
         Link<'hr_pay_periods_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]>
       hr_pay_runs: Table<{
+        bank_file_at: string | null
+        bank_file_by: string | null
         branch_id: string | null
         created_at: string
         description: string | null
         gl_journal_id: string | null
         id: string
         period_id: string | null
+        remarks: Json
         run_number: string
         status: string
         tenant_id: string
@@ -2388,6 +2395,7 @@ export type Database = {
         total_paye: number | null
         total_uif_ee: number | null
       }, 'run_number' | 'tenant_id', never, [
+        Link<'hr_pay_runs_bank_file_by_fkey', ['bank_file_by'], 'profiles', ['id']>,
         Link<'hr_pay_runs_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'hr_pay_runs_gl_journal_id_fkey', ['gl_journal_id'], 'journal_entries', ['id']>,
         Link<'hr_pay_runs_period_id_fkey', ['period_id'], 'hr_pay_periods', ['id']>,
@@ -2407,18 +2415,23 @@ export type Database = {
         Link<'hr_payslip_lines_payslip_id_fkey', ['payslip_id'], 'hr_payslips', ['id']>,
       ]>
       hr_payslips: Table<{
+        annual_earnings: number
+        bank_file_at: string | null
         created_at: string
         employee_id: string
         gross_earnings: number
+        hours: number | null
         id: string
         net_pay: number
         other_deductions: number
         pay_date: string | null
+        pay_method: string | null
         pay_run_id: string
         paye: number
         payslip_number: string | null
         period_end: string | null
         period_start: string | null
+        periods_per_year: number | null
         sdl: number
         status: string
         tax_year: number | null
@@ -2497,12 +2510,29 @@ export type Database = {
         Link<'hr_statutory_filings_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'hr_statutory_filings_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]>
+      hr_tax_years: Table<{
+        limits: number[]
+        medical_credit_first_two: number
+        medical_credit_others: number
+        pension_limit: number
+        pension_percent: number
+        rates: number[]
+        rebate: number
+        rebate_from_65: number
+        rebate_from_75: number
+        sdl_percent: number
+        tax_year: number
+        uif_monthly_limit: number
+        uif_percent: number
+      }, 'limits' | 'medical_credit_first_two' | 'medical_credit_others' | 'pension_limit' | 'pension_percent' | 'rates' | 'rebate' | 'rebate_from_65' | 'rebate_from_75' | 'tax_year' | 'uif_monthly_limit', never, []>
       hr_timesheets: Table<{
         created_at: string
         employee_id: string
         id: string
         overtime_hours: number
+        payslip_id: string | null
         public_holiday_hours: number
+        reviewed_by: string | null
         scheduled_hours: number | null
         source: string
         status: string
@@ -2512,6 +2542,8 @@ export type Database = {
         worked_hours: number
       }, 'employee_id' | 'tenant_id' | 'work_date', never, [
         Link<'hr_timesheets_employee_id_fkey', ['employee_id'], 'hr_employees', ['id']>,
+        Link<'hr_timesheets_payslip_id_fkey', ['payslip_id'], 'hr_payslips', ['id']>,
+        Link<'hr_timesheets_reviewed_by_fkey', ['reviewed_by'], 'profiles', ['id']>,
         Link<'hr_timesheets_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'hr_timesheets_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]>
@@ -6361,6 +6393,7 @@ export type Database = {
       bi_report_audit_gaps: { Args: { p_hours: number; p_customer_id?: string | null }; Returns: { run_id: string; recipient_email: string; message_id: string }[] }
       branch_figures: { Args: { _branch_id: string }; Returns: Json }
       branch_today: { Args: { _branch_id: string }; Returns: Json }
+      cancel_pay_run: { Args: { _pay_run_id: string; _has_bank_paid: boolean }; Returns: undefined }
       cancel_stocktake: { Args: { p_stocktake_id: string; p_user_id?: string | null; p_reason?: string | null }; Returns: Json }
       cash_banking_days: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }
       cash_flow_statement: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }
@@ -6381,6 +6414,7 @@ export type Database = {
       count_replaced_modifier_links: { Args: { _modifier_group_id: string; _category_ids?: string[] | null; _department_group_ids?: string[] | null; _product_ids?: string[] | null }; Returns: number }
       create_department_group: { Args: { _tenant_id: string; _name: string; _parent_id?: string | null; _description?: string | null; _sort_order?: number | null; _button_color?: string | null; _button_icon?: string | null; _show_on_pos?: boolean | null; _id?: string | null }; Returns: string }
       create_missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; records: number }[] }
+      create_pay_run: { Args: { _id: string; _tenant_id: string; _branch_id: string; _frequency_id: string; _period_start: string; _pay_date: string; _description: string }; Returns: Json }
       create_vat_return: { Args: { _id: string; _book_id: string; _from: string; _to: string }; Returns: undefined }
       creditor_balances: { Args: { _book_id: string }; Returns: Json }
       day_end_status: { Args: { _days: number; _customer_id?: string | null; _branch_id?: string | null }; Returns: { branch_id: string; branch_name: string; today: string; terminals: number; is_manager: boolean; late_sales: number; days: Json }[] }
@@ -6389,6 +6423,7 @@ export type Database = {
       dispose_asset: { Args: { _asset_id: string; _amount: number; _date: string }; Returns: undefined }
       distribute_products: { Args: { _product_ids: string[]; _branch_ids: string[]; _is_available: boolean }; Returns: number }
       document_facts: { Args: { p_doc_type: string; p_document_id: string }; Returns: Json }
+      emp201: { Args: { _tenant_id: string; _month: string }; Returns: Json }
       exchange_places: { Args: { _table: string; _one: string; _other: string; _listed?: string[] | null }; Returns: undefined }
       finalise_vat_return: { Args: { _id: string }; Returns: undefined }
       fiscal_periods_with_entries: { Args: { _book_id: string }; Returns: { id: string; name: string; start_date: string; end_date: string; is_closed: boolean; entries: number }[] }
@@ -6415,6 +6450,7 @@ export type Database = {
       has_permission: { Args: { _user_id: string; _permission: string; _customer_id?: string | null; _branch_id?: string | null }; Returns: boolean }
       help_figures: { Args: { _days: number }; Returns: Json }
       house_account_statement: { Args: { _account_id: string; _from?: string | null; _to?: string | null }; Returns: Json }
+      hr_seed_default_leave_types: { Args: { p_tenant_id: string }; Returns: undefined }
       import_bank_statement: { Args: { _bank_account_id: string; _lines: Json; _opening_balance?: number | null }; Returns: Json }
       import_menu: { Args: { _customer_id: string; _menu: Json; _branch_id?: string | null }; Returns: Json }
       insert_with_lines: { Args: { _table: string; _row: Json; _line_table: string; _lines: Json }; Returns: Json }
@@ -6440,6 +6476,8 @@ export type Database = {
       next_document_number: { Args: { p_tenant_id: string; p_branch_id: string; p_doc_type: string; p_prefix: string }; Returns: string }
       outstanding_on_order: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; po_number: string; order_date: string; supplier_name: string; description: string; quantity: number; quantity_received: number; outstanding: number; value: number; backorder_closed_at: string; backorder_close_reason: string }[] }
       pay_waiter_commission: { Args: { _commission_id: string; _commission_amount: number; _tips_collected: number }; Returns: undefined }
+      payroll_sums: { Args: { _tenant_id: string; _from: string; _to: string }; Returns: Json }
+      payslip_record: { Args: { _payslip_id: string }; Returns: Json }
       picking_slip_list: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; slip_number: string; order_number: string; client_name: string; status: string; created_at: string; picked_at: string }[] }
       pos_register_drawer_payout: { Args: { p_terminal_id: string; p_branch_id: string; p_trading_date: string; p_kind: string; p_amount: number; p_reason: string; p_reference?: string | null; p_supplier_id?: string | null; p_petty_cash_account_id?: string | null; p_expense_account_id?: string | null; p_banking_destination?: string | null; p_banking_bag_number?: string | null; p_manager_approval_id?: string | null; p_client_payout_id?: string | null; p_made_at?: string | null }; Returns: Database['public']['Tables']['drawer_payouts']['Row']; SetofOptions: { from: '*'; to: 'drawer_payouts'; isOneToOne: true; isSetofReturn: false } }
       pos_tie_out: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }
@@ -6447,6 +6485,7 @@ export type Database = {
       post_bank_line: { Args: { _bank_transaction_id: string; _account_id: string; _branch_id?: string | null; _fee?: number | null; _insist?: boolean | null }; Returns: Json }
       post_journal: { Args: { _book_id: string; _entry: Json; _lines: Json }; Returns: string }
       post_missing_sales: { Args: { _book_id: string; _day: string; _first_branch_id?: string | null }; Returns: Json }
+      post_pay_run_to_gl: { Args: { _pay_run_id: string }; Returns: string }
       post_sale_to_gl: { Args: { _sale_id: string }; Returns: string }
       post_stocktake: { Args: { p_stocktake_id: string; p_user_id?: string | null; p_uncounted_decision?: string | null }; Returns: Json }
       post_unposted: { Args: { _book_id: string }; Returns: Json }
@@ -6487,7 +6526,9 @@ export type Database = {
       save_branch_online_ordering: { Args: { p_branch_id: string; p_settings: Json; p_hours: Json; p_blocks: Json }; Returns: undefined }
       save_budgets: { Args: { _book_id: string; _fiscal_period_id: string; _amounts: Json }; Returns: undefined }
       save_checklist: { Args: { _branch_id: string; _shift_type: string; _checklist_date: string; _items: Json; _changed: number[] }; Returns: Database['public']['Tables']['shift_checklists']['Row']; SetofOptions: { from: '*'; to: 'shift_checklists'; isOneToOne: true; isSetofReturn: false } }
+      save_emp201: { Args: { _tenant_id: string; _month: string }; Returns: Json }
       seed_default_coa: { Args: { _book_id: string }; Returns: undefined }
+      seed_payroll_defaults: { Args: { _tenant_id: string }; Returns: undefined }
       settle_expense_claim: { Args: { _claim_id: string; _status: string; _reason?: string | null }; Returns: undefined }
       sold_by_department: { Args: { _branch_id: string }; Returns: { department_id: string; products: number }[] }
       stock_history: { Args: { _product_id: string; _branch_id?: string | null }; Returns: { id: string; created_at: string; branch_name: string; movement_type: string; quantity: number; balance_after: number; unit_cost: number; document_type: string; document_id: string; document_number: string; notes: string; user_name: string }[] }

@@ -5,6 +5,7 @@ export default officePage({
   key: 'hr',
   title: 'HR & Payroll',
   icon: Users,
-  portals: ['branch'],
+  portals: ['branch', 'customer'],
   words: 'staff employees wages salary leave payslip',
+  load: () => import('./HrPayrollPage'),
 })

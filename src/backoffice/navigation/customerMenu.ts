@@ -12,6 +12,7 @@ import {
   Zap,
 } from 'lucide-react'
 import { tabPath } from '../tabs/officePage'
+import { HR_MENU } from './hrMenu'
 import { menuOf } from './navMenu'
 
 export const CUSTOMER_NAV_MENU = menuOf('customer', [
@@ -100,6 +101,7 @@ export const CUSTOMER_NAV_MENU = menuOf('customer', [
       'import-module',
     ],
   },
+  HR_MENU,
   { label: 'Finance', flat: true, items: ['finance'] },
   { label: 'Reports', flat: true, items: ['reports'] },
   {

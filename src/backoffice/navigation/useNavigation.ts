@@ -3,6 +3,7 @@ import { useLocation, useNavigate } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { useAuth } from '@/core/session/AuthProvider'
+import { useMayOpenHr } from '@/hr/useMayOpenHr'
 import { useCompanyOptions } from '../options/useCompanyOptions'
 import { useOpenAt } from '../place/usePlaceInAddress'
 import { tabPath } from '../tabs/officePage'
@@ -68,10 +69,16 @@ export function useNavigation() {
   const { userRole } = useAuth()
   const { isEnabled } = useCompanyOptions()
   const canOpen = useCanOpen()
+  const mayOpenHr = useMayOpenHr()
   const entries = useMemo(
-    // Asked without a branch: a branch's own choice hides no page from the company's menu.
-    () => visibleEntries(getNavigationEntries(type, userRole), (key) => isEnabled(key), canOpen),
-    [type, userRole, isEnabled, canOpen],
+    () =>
+      visibleEntries(
+        getNavigationEntries(type, userRole),
+        // Asked without a branch: a branch's own choice hides no page from the company's menu.
+        (key) => isEnabled(key),
+        (path) => canOpen(path) && mayOpenHr(path),
+      ),
+    [type, userRole, isEnabled, canOpen, mayOpenHr],
   )
   return { entries, canOpen }
 }

@@ -1,0 +1,68 @@
+import { Briefcase, Building2, ChartColumn, Layers, type LucideIcon, Scale, Users } from 'lucide-react'
+import type { ComponentType } from 'react'
+import type { HrRight } from './hrRights'
+
+export interface HrProps {
+  tenantId: string
+  /** The store whose records are shown; null for those of head office. */
+  branchId: string | null
+}
+
+export interface HrSection {
+  /** The section is at `/dashboard?tab=hr&hr=<hr>`. */
+  hr: string
+  label: string
+  icon: LucideIcon
+  /** Open to whoever holds one of them where the records are. */
+  rights: readonly HrRight[]
+  /** Covers all stores, so it takes the right for the whole company. */
+  companyWide?: true
+  /** Loads the module whose default export is the section. */
+  load: () => Promise<{ default: ComponentType<HrProps> }>
+}
+
+/** In the order of their tabs. The menus list them too. */
+export const HR_SECTIONS: readonly HrSection[] = [
+  {
+    hr: 'employees',
+    label: 'Employees',
+    icon: Users,
+    rights: ['manage_staff', 'pay_staff'],
+    load: () => import('./employees/Employees'),
+  },
+  {
+    hr: 'ee-reports',
+    label: 'EE Reports',
+    icon: Scale,
+    rights: ['pay_staff'],
+    load: () => import('./employees/EquityReports'),
+  },
+  {
+    hr: 'analytics',
+    label: 'Analytics',
+    icon: ChartColumn,
+    rights: ['pay_staff'],
+    load: () => import('./employees/PayrollAnalytics'),
+  },
+  {
+    hr: 'departments',
+    label: 'Departments',
+    icon: Building2,
+    rights: ['manage_staff'],
+    load: () => import('./employees/Departments'),
+  },
+  {
+    hr: 'positions',
+    label: 'Positions',
+    icon: Briefcase,
+    rights: ['manage_staff'],
+    load: () => import('./employees/Positions'),
+  },
+  {
+    hr: 'cost-centres',
+    label: 'Cost Centres',
+    icon: Layers,
+    rights: ['manage_staff'],
+    load: () => import('./employees/CostCentres'),
+  },
+]

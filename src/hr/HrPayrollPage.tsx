@@ -8,7 +8,7 @@ import { PageHeader } from '@/ui/PageHeader'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { LEADS_AWAY } from '@/ui/useAddress'
 import { HR_SECTIONS } from './hrSections'
-import { PayrollScopeBar } from './PayrollScopeBar'
+import { PayrollScopeBar, scopeNote } from './PayrollScopeBar'
 import { PayrollScopeProvider, usePayrollScope } from './PayrollScopeProvider'
 
 const SECTIONS = HR_SECTIONS.map(({ load, ...section }) => ({ ...section, Content: loadedOnDemand(load) }))
@@ -16,10 +16,6 @@ const SECTIONS = HR_SECTIONS.map(({ load, ...section }) => ({ ...section, Conten
 export default function HrPayrollPage() {
   return (
     <PayrollScopeProvider>
-      <PageHeader
-        title="HR & Payroll"
-        subtitle={<span className="max-lg:hidden">Each branch runs its own payroll</span>}
-      />
       <Sections />
     </PayrollScopeProvider>
   )
@@ -52,7 +48,11 @@ function Sections() {
   if (!sections.length) return <NoRight />
   return (
     <>
-      <PayrollScopeBar />
+      <PageHeader
+        title="HR & Payroll"
+        subtitle={<span className="max-lg:hidden">{scopeNote(branchId)}</span>}
+        actions={<PayrollScopeBar />}
+      />
       <Tabs value={hr ?? ''} onValueChange={go} className="shrink-0 print:hidden">
         <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
           {sections.map(({ hr, label, icon: Icon }) => (

@@ -22,6 +22,8 @@ interface PayrollScope {
   /** The stores to choose from. */
   branches: readonly { id: string; name: string }[]
   setBranch: (branchId: string | null) => void
+  /** Whether head office can be chosen. */
+  mayHeadOffice: boolean
   /** Whether the user holds a right over these people, or at another place: `null` is head office. */
   holds: (right: HrRight, branchId?: string | null) => boolean
 }
@@ -87,7 +89,8 @@ function scopeOf({ tenantId, ownBranch, branchName, chosen, choose, rights, know
 
   // The choice may be of another company, or of a store that is closed by now.
   const found = branches.find(({ id }) => id === chosen)
-  const open = found ?? (isOpen(null) ? undefined : branches[0])
+  const mayHeadOffice = isOpen(null)
+  const open = found ?? (mayHeadOffice ? undefined : branches[0])
   const branchId = ownBranch ?? open?.id ?? null
   return {
     tenantId,
@@ -95,6 +98,7 @@ function scopeOf({ tenantId, ownBranch, branchName, chosen, choose, rights, know
     label: ownBranch ? branchName || 'Branch' : (open?.name ?? HEAD_OFFICE_LABEL),
     canSwitch: !ownBranch,
     branches,
+    mayHeadOffice,
     setBranch(next) {
       if (ownBranch) return
       choose(next)

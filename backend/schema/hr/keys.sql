@@ -18,9 +18,9 @@ alter table hr_employees
   add foreign key (branch_id) references branches on delete set null,
   add foreign key (user_id) references profiles on delete set null,
   add foreign key (reports_to_employee_id) references hr_employees on delete set null,
-  add foreign key (department_id) references hr_departments on delete set null,
-  add foreign key (position_id) references hr_positions on delete set null,
-  add foreign key (cost_centre_id) references hr_cost_centres on delete set null;
+  add foreign key (department_id) references hr_departments,
+  add foreign key (position_id) references hr_positions,
+  add foreign key (cost_centre_id) references hr_cost_centres;
 create index on hr_employees (tenant_id, last_name);
 create index on hr_employees (branch_id);
 create index on hr_employees (user_id);

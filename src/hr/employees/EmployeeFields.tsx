@@ -1,4 +1,6 @@
 import type { Control } from 'react-hook-form'
+import { day } from '@/shared/officeText'
+import { validateSaIdNumber } from '@/shared/saIdNumber'
 import type { z } from '@/shared/zod'
 import { DateField } from '@/ui/DateField'
 import { type BoundField, FormField, FormSwitch } from '@/ui/Form'
@@ -6,6 +8,7 @@ import { Input } from '@/ui/Input'
 import { NumberField } from '@/ui/NumberField'
 import type { FormValues } from '@/ui/record/formValues'
 import { Select } from '@/ui/Select'
+import { State } from '@/ui/State'
 import { Textarea } from '@/ui/Textarea'
 import type { employeeSchema } from './employeeRecord'
 import type { FieldName, PlainField } from './employeeSections'
@@ -38,11 +41,36 @@ export function EmployeeField({ control, field: row }: { control: EmployeeContro
           )
         }
         const text = field as BoundField<string>
+        if (input === 'identity') return <IdentityNumber {...text} />
         if (options) return <Select {...text} options={options} />
         if (input === 'date') return <DateField {...text} />
         if (input === 'lines') return <Textarea {...text} rows={6} />
         return <Input {...text} type={input} placeholder={placeholder} autoComplete="off" />
       }}
     </FormField>
+  )
+}
+
+function IdentityNumber(field: BoundField<string>) {
+  return (
+    <>
+      <Input
+        {...field}
+        inputMode="numeric"
+        placeholder="13 digits"
+        onValueChange={(typed) => field.onValueChange(typed.replace(/\D/g, '').slice(0, 13))}
+      />
+      {field.value && <IdentityCheck typed={field.value} />}
+    </>
+  )
+}
+
+/** Only informs: what the number says of somebody may have been changed since. */
+function IdentityCheck({ typed }: { typed: string }) {
+  const { isValid, error, dob, gender } = validateSaIdNumber(typed)
+  return (
+    <p className="text-xs">
+      <State needs={isValid ? undefined : 'now'}>{isValid ? `Born ${day(dob)}, ${gender}` : error}</State>
+    </p>
   )
 }

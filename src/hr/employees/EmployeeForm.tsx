@@ -1,10 +1,8 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
+import { useMayDecide } from '@/backoffice/permissions/useMayDecide'
 import { useAuth } from '@/core/session/AuthProvider'
-import { day } from '@/shared/officeText'
-import { validateSaIdNumber } from '@/shared/saIdNumber'
 import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
 import { NumberField } from '@/ui/NumberField'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useFaultInSight } from '@/ui/record/useFaultInSight'
@@ -12,7 +10,7 @@ import { type RecordChange, useRecordForm } from '@/ui/record/useRecordForm'
 import { State } from '@/ui/State'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { usePayrollScope } from '../PayrollScopeProvider'
-import { type EmployeeControl, EmployeeField } from './EmployeeFields'
+import { EmployeeField } from './EmployeeFields'
 import { EmploymentFields } from './EmploymentFields'
 import {
   drawEmployeeNumber,
@@ -36,6 +34,8 @@ export function EmployeeForm({ employee }: { employee: Employee | null }) {
   const place = employee ? employee.branch_id : branchId
   const seesPay = holds('pay_staff', place)
   const isOwn = useAuth().user?.id === employee?.user_id
+  // Nobody else could change theirs.
+  const mayChangeOwn = useMayDecide(tenantId).forCompany
   const [begun] = useState(() => ({
     ...NEW_EMPLOYEE,
     branch_id: branchId,
@@ -69,7 +69,7 @@ export function EmployeeForm({ employee }: { employee: Employee | null }) {
       form={form}
       title={employee ? employeeName(employee) : 'New Employee'}
       state={employee && <State>{employee.employee_number}</State>}
-      readOnly={isOwn && !holds('pay_staff', null)}
+      readOnly={isOwn && !mayChangeOwn}
       saveLabel={employee ? 'Save Changes' : 'Create Employee'}
       tabs={
         <Tabs value={open} onValueChange={setOpen} className="min-w-0">
@@ -83,9 +83,8 @@ export function EmployeeForm({ employee }: { employee: Employee | null }) {
         </Tabs>
       }
     >
-      <div className="grid min-h-80 grid-cols-1 content-start gap-4 sm:grid-cols-6">
+      <div className="grid grid-cols-1 content-start gap-4 sm:min-h-104 sm:grid-cols-6">
         {note && <p className="text-muted-foreground text-xs sm:col-span-6">{note}</p>}
-        {open === 'personal' && <IdNumber control={control} />}
         {fields.map((field) => (
           <EmployeeField key={field.name} control={control} field={field} />
         ))}
@@ -111,36 +110,5 @@ export function EmployeeForm({ employee }: { employee: Employee | null }) {
         )}
       </div>
     </RecordForm>
-  )
-}
-
-function IdNumber({ control }: { control: EmployeeControl }) {
-  return (
-    <FormField control={control} name="id_number" label="SA ID Number" className="sm:col-span-6">
-      {(field) => (
-        <div className="flex flex-wrap items-center gap-x-4 gap-y-1">
-          <Input
-            {...field}
-            className="sm:max-w-60"
-            inputMode="numeric"
-            placeholder="13 digits"
-            onValueChange={(typed) => field.onValueChange(typed.replace(/\D/g, '').slice(0, 13))}
-          />
-          {field.value && <IdCheck typed={field.value} />}
-        </div>
-      )}
-    </FormField>
-  )
-}
-
-/** Only informs: somebody may have changed what the number says of him. */
-function IdCheck({ typed }: { typed: string }) {
-  const { isValid, error, dob, gender } = validateSaIdNumber(typed)
-  return isValid ? (
-    <State>
-      Valid: born {day(dob)}, {gender}
-    </State>
-  ) : (
-    <State needs="now">{error}</State>
   )
 }

@@ -85,7 +85,12 @@ export default function Employees({ tenantId, branchId }: HrProps) {
         filters={[{ key: 'employment_status', label: 'Status', kind: 'choice' }]}
         searchPlaceholder="Search by name, number, email..."
         onRowClick={({ id }) => open(id)}
-        empty={{ title: 'No employees yet', description: 'Add your first to start payroll.' }}
+        empty={{
+          title: 'No employees yet',
+          description: branchId
+            ? 'Add your first to start payroll.'
+            : 'Staff who are placed in a branch are listed there: choose the branch above.',
+        }}
         toolbar={
           <Button size="sm" onClick={openNew}>
             <Plus />

@@ -46,7 +46,13 @@ export function EmploymentFields(props: EmploymentFieldsProps) {
   return (
     <>
       <Placement control={control} />
-      <FormField control={control} name="date_engaged" label="Date Engaged" className={HALF}>
+      <FormField
+        control={control}
+        name="date_engaged"
+        label="Date Engaged"
+        className={HALF}
+        hint="Leave is counted from this day."
+      >
         {(field) => <DateField {...field} />}
       </FormField>
       <FormField control={control} name="employment_type" label="Employment Type" className={HALF}>
@@ -59,6 +65,7 @@ export function EmploymentFields(props: EmploymentFieldsProps) {
         {(field) => (
           <Select
             {...field}
+            placeholder="—"
             options={offered(
               departments,
               stored.department_id,
@@ -89,6 +96,7 @@ export function EmploymentFields(props: EmploymentFieldsProps) {
         {(field) => (
           <Select
             {...field}
+            placeholder="—"
             options={offered(
               positions,
               stored.position_id,
@@ -102,6 +110,7 @@ export function EmploymentFields(props: EmploymentFieldsProps) {
         {(field) => (
           <Select
             {...field}
+            placeholder="—"
             options={offered(
               costCentres,
               stored.cost_centre_id,

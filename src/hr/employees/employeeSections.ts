@@ -25,7 +25,7 @@ export interface PlainField {
   required?: true
   placeholder?: string
   hint?: string
-  input?: 'email' | 'tel' | 'date' | 'lines' | 'switch' | 'rand' | 'rate' | 'count'
+  input?: 'email' | 'tel' | 'identity' | 'date' | 'lines' | 'switch' | 'rand' | 'rate' | 'count'
   options?: readonly SelectOption[]
 }
 
@@ -50,13 +50,13 @@ export const EMPLOYEE_SECTIONS: readonly EmployeeSection[] = [
       { name: 'first_name', label: 'First Name', required: true, columns: 2 },
       { name: 'middle_names', label: 'Middle Names', columns: 2 },
       { name: 'last_name', label: 'Last Name', required: true, columns: 2 },
-      { name: 'preferred_name', label: 'Preferred Name' },
-      { name: 'passport_number', label: 'Passport Number (if no ID)' },
+      { name: 'preferred_name', label: 'Preferred Name', columns: 2 },
+      { name: 'id_number', label: 'SA ID Number', input: 'identity', columns: 2 },
+      { name: 'passport_number', label: 'Passport Number (if no ID)', columns: 2 },
       { name: 'date_of_birth', label: 'Date of Birth', input: 'date', columns: 2 },
       { name: 'gender', label: 'Gender', options: GENDERS, columns: 2 },
       { name: 'citizenship', label: 'Citizenship', options: CITIZENSHIPS, columns: 2 },
     ],
-    more: ['id_number'],
   },
   {
     key: 'contact',

@@ -10,7 +10,7 @@ export function PayrollScopeBar() {
     return (
       <State>
         <Lock aria-hidden className="size-3.5 self-center" />
-        Locked to {label}
+        <span className="max-sm:sr-only">Locked to {label}</span>
       </State>
     )
   }

@@ -16,7 +16,6 @@ import { colleaguesOf, type EmployeeRow, employeeName, employeesOf } from './emp
 const NEEDS: Record<string, 'soon' | 'now'> = { suspended: 'soon' }
 
 const PAPERS: DataColumn<EmployeeRow>[] = [
-  { key: 'employee_number', header: 'Employee #', width: 120, searchable: true },
   {
     key: 'last_name',
     header: 'Name',
@@ -24,6 +23,7 @@ const PAPERS: DataColumn<EmployeeRow>[] = [
     cell: employeeName,
     searchable: employeeName,
   },
+  { key: 'employee_number', header: 'Employee #', width: 120, searchable: true, hideOnPhone: true },
   {
     key: 'email',
     header: 'Contact',
@@ -45,12 +45,13 @@ const PAY: DataColumn<EmployeeRow>[] = [
     key: 'pay_frequency',
     header: 'Pay',
     width: 110,
-    hideOnPhone: true,
+    hideOnPhone: 'entirely',
     value: (row) => labelIn(PAY_FREQUENCIES, row.pay_frequency).toString().split(' (')[0],
   },
   {
     key: 'basic_salary',
     header: 'Basic',
+    hideOnPhone: 'entirely',
     width: 130,
     numeric: true,
     cell: ({ basic_salary }) => (basic_salary ? money(basic_salary) : '—'),
@@ -61,6 +62,7 @@ const STATE: DataColumn<EmployeeRow> = {
   key: 'employment_status',
   header: 'Status',
   width: 110,
+  hideOnPhone: true,
   value: (row) => labelIn(EMPLOYMENT_STATES, row.employment_status),
   cell: (row) => (
     <State needs={NEEDS[row.employment_status]}>{labelIn(EMPLOYMENT_STATES, row.employment_status)}</State>

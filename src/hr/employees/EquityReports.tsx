@@ -54,13 +54,14 @@ export default function EquityReports({ tenantId, branchId }: HrProps) {
                 file={false}
                 columns={[
                   { key: 'id', header: 'Occupational Level', value: levelText, sortable: false },
-                  { key: 'total', header: 'Total', numeric: true, sortable: false },
-                  { key: 'disabled', header: 'Disabled', numeric: true, sortable: false },
-                  { key: 'foreign', header: 'Foreign', numeric: true, sortable: false },
+                  { key: 'total', header: 'Total', numeric: true, width: 100, sortable: false },
+                  { key: 'disabled', header: 'Disabled', numeric: true, width: 100, sortable: false },
+                  { key: 'foreign', header: 'Foreign', numeric: true, width: 100, sortable: false },
                   ...RACE_GROUPS.map((race, at) => ({
                     key: race,
                     header: capitalised(race),
                     numeric: true,
+                    width: 100,
                     sortable: false,
                     value: ({ cells }: ReturnType<typeof workforceProfile>[number]) =>
                       cells[at]!.reduce((sum, people) => sum + people, 0),
@@ -82,7 +83,7 @@ export default function EquityReports({ tenantId, branchId }: HrProps) {
                 file={false}
                 columns={[
                   { key: 'id', header: 'Occupational Level', value: levelText, sortable: false },
-                  { key: 'headcount', header: 'Headcount', numeric: true, sortable: false },
+                  { key: 'headcount', header: 'Headcount', numeric: true, width: 100, sortable: false },
                   ...(
                     [
                       ['total_annual', 'Total Annual'],

@@ -1,11 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
 import { createContext, type ReactNode, useContext, useMemo, useState } from 'react'
+import { managesAt } from '@/backoffice/permissions/managesAt'
 import type { Rights } from '@/backoffice/permissions/rightsWatch'
 import { useOwnRights } from '@/backoffice/permissions/useOwnRights'
 import { activeBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
-import { type HrRight, holdsHrRight } from './hrRights'
+import type { HrRight } from './hrSections'
 
 /** Where the last choice is kept in this browser, and what stands there for head office. */
 const CHOICE_KEY = 'payroll_scope_branch_id'
@@ -82,7 +83,7 @@ interface Known {
 
 function scopeOf({ tenantId, ownBranch, branchName, chosen, choose, rights, known }: Known): PayrollScope {
   const holdsAt = (right: HrRight, branchId: string | null) =>
-    rights != null && holdsHrRight(rights, right, tenantId, branchId)
+    rights != null && managesAt(rights, right, tenantId, branchId)
   const isOpen = (branchId: string | null) =>
     holdsAt('manage_staff', branchId) || holdsAt('pay_staff', branchId)
   const branches = ownBranch ? [] : (known ?? []).filter(({ id }) => isOpen(id))

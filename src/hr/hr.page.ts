@@ -1,5 +1,6 @@
 import { Users } from 'lucide-react'
 import { officePage } from '@/backoffice/tabs/officePage'
+import { HR_SECTIONS } from './hrSections'
 
 export default officePage({
   key: 'hr',
@@ -7,5 +8,6 @@ export default officePage({
   icon: Users,
   portals: ['branch', 'customer'],
   words: 'staff employees wages salary leave payslip',
+  parts: HR_SECTIONS.map(({ hr, label, ...section }) => ({ ...section, title: label, query: `hr=${hr}` })),
   load: () => import('./HrPayrollPage'),
 })

@@ -1,6 +1,8 @@
 import { Briefcase, Building2, ChartColumn, Layers, type LucideIcon, Scale, Users } from 'lucide-react'
 import type { ComponentType } from 'react'
-import type { HrRight } from './hrRights'
+
+/** Papers and leave of people; and their pay, with all that tells it. Managers hold both by their role. */
+export type HrRight = 'manage_staff' | 'pay_staff'
 
 export interface HrProps {
   tenantId: string

@@ -7,12 +7,12 @@ import {
   Shield,
   ShoppingBag,
   ShoppingCart,
+  Users,
   UtensilsCrossed,
   Wrench,
 } from 'lucide-react'
 import { tabPath } from '../tabs/officePage'
-import { HR_MENU } from './hrMenu'
-import { menuOf } from './navMenu'
+import { menuOf, partsOf } from './navMenu'
 
 const KITCHEN = { requiresOption: 'pos.send_to_kitchen' } as const
 
@@ -115,7 +115,15 @@ export const BRANCH_NAV_MENU = menuOf('branch', [
       'import-module',
     ],
   },
-  HR_MENU,
+  {
+    label: 'HR & Payroll',
+    icon: Users,
+    path: tabPath('hr'),
+    items: [
+      ...partsOf('branch', 'hr'),
+      { title: 'Self-Service Portal', path: '/employee-portal', icon: Users },
+    ],
+  },
   { label: 'Finance', flat: true, items: ['finance'] },
   { label: 'Reports', flat: true, items: ['reports'] },
   {

@@ -9,11 +9,11 @@ import {
   Smartphone,
   Ticket,
   TrendingUp,
+  Users,
   Zap,
 } from 'lucide-react'
 import { tabPath } from '../tabs/officePage'
-import { HR_MENU } from './hrMenu'
-import { menuOf } from './navMenu'
+import { menuOf, partsOf } from './navMenu'
 
 export const CUSTOMER_NAV_MENU = menuOf('customer', [
   { label: 'Quick Access', flat: true, items: ['overview'] },
@@ -101,7 +101,15 @@ export const CUSTOMER_NAV_MENU = menuOf('customer', [
       'import-module',
     ],
   },
-  HR_MENU,
+  {
+    label: 'HR & Payroll',
+    icon: Users,
+    path: tabPath('hr'),
+    items: [
+      ...partsOf('customer', 'hr'),
+      { title: 'Self-Service Portal', path: '/employee-portal', icon: Users },
+    ],
+  },
   { label: 'Finance', flat: true, items: ['finance'] },
   { label: 'Reports', flat: true, items: ['reports'] },
   {

@@ -3,8 +3,9 @@ import { useLocation, useNavigate } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { useAuth } from '@/core/session/AuthProvider'
-import { useMayOpenHr } from '@/hr/useMayOpenHr'
 import { useCompanyOptions } from '../options/useCompanyOptions'
+import { mayOpenPart } from '../permissions/managesAt'
+import { useOwnRights } from '../permissions/useOwnRights'
 import { useOpenAt } from '../place/usePlaceInAddress'
 import { tabPath } from '../tabs/officePage'
 import { hasOfficePage } from '../tabs/officeTabs'
@@ -65,20 +66,21 @@ export const isSameScope = (one: PortalScope, other: PortalScope): boolean =>
 
 /** The menu of the back office that the user is in. */
 export function useNavigation() {
-  const { type } = usePortalContext().context
+  const { type, tenantId, branchId } = usePortalContext().context
   const { userRole } = useAuth()
   const { isEnabled } = useCompanyOptions()
   const canOpen = useCanOpen()
-  const mayOpenHr = useMayOpenHr()
+  const { data: rights } = useOwnRights()
   const entries = useMemo(
     () =>
       visibleEntries(
         getNavigationEntries(type, userRole),
         // Asked without a branch: a branch's own choice hides no page from the company's menu.
         (key) => isEnabled(key),
-        (path) => canOpen(path) && mayOpenHr(path),
+        (path, { part }) =>
+          canOpen(path) && (!part || !rights || mayOpenPart(rights, part, { tenantId, branchId })),
       ),
-    [type, userRole, isEnabled, canOpen, mayOpenHr],
+    [type, userRole, isEnabled, canOpen, rights, tenantId, branchId],
   )
   return { entries, canOpen }
 }

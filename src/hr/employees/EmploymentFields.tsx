@@ -1,5 +1,4 @@
 import { useQuery } from '@tanstack/react-query'
-import { membersOf, nameOf } from '@/backoffice/people/people'
 import { DateField } from '@/ui/DateField'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
@@ -8,7 +7,7 @@ import { Select, type SelectOption } from '@/ui/Select'
 import { HEAD_OFFICE_LABEL, usePayrollScope } from '../PayrollScopeProvider'
 import { EMPLOYMENT_STATES, EMPLOYMENT_TYPES } from './choices'
 import type { EmployeeControl } from './EmployeeFields'
-import { colleaguesOf, employeeName } from './employees'
+import { colleaguesOf, employeeName, usersOf } from './employees'
 import { costCentresOf, departmentsOf, positionsOf } from './structure'
 
 interface EmploymentFieldsProps {
@@ -174,7 +173,7 @@ function Placement({ control }: { control: EmployeeControl }) {
 /** Who this is among those who sign in or clock in at a till. Nobody is two employees. */
 function Login({ control, employeeId }: Pick<EmploymentFieldsProps, 'control' | 'employeeId'>) {
   const { tenantId, branchId, canSwitch } = usePayrollScope()
-  const { data: members = [] } = useQuery(membersOf({ tenantId, branchId: canSwitch ? null : branchId }))
+  const { data: users = [] } = useQuery(usersOf(tenantId, canSwitch ? null : branchId))
   const { data: colleagues = [] } = useQuery(colleaguesOf(tenantId))
   const taken = new Set(
     colleagues.flatMap(({ id, is_active, user_id }) => (is_active && id !== employeeId ? user_id : [])),
@@ -193,9 +192,7 @@ function Login({ control, employeeId }: Pick<EmploymentFieldsProps, 'control' | 
           placeholder="—"
           options={[
             NONE,
-            ...members
-              .filter(({ id }) => !taken.has(id))
-              .map((member) => ({ value: member.id, label: nameOf(member) })),
+            ...users.filter(({ id }) => !taken.has(id)).map(({ id, name }) => ({ value: id, label: name })),
           ]}
         />
       )}

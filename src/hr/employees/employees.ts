@@ -35,5 +35,29 @@ export const colleaguesOf = (tenantId: string) => ({
     ),
 })
 
+async function readUsers(tenantId: string, branchId: string | null) {
+  const assignments = await readAllPages((from, to) => {
+    const assigned = backendClient
+      .from('user_assignments')
+      .select('profiles!inner (id, full_name, email)')
+      .eq('customer_id', tenantId)
+      .order('id')
+      .range(from, to)
+    return branchId ? assigned.or(`branch_id.is.null,branch_id.eq.${branchId}`) : assigned
+  })
+  const names = new Map(
+    assignments.map(({ profiles: { id, full_name, email } }) => [id, full_name || email || 'Unnamed']),
+  )
+  return [...names]
+    .map(([id, name]) => ({ id, name }))
+    .sort((one, other) => one.name.localeCompare(other.name))
+}
+
+/** Who signs in or clocks in at a store, or with null anywhere in the company. */
+export const usersOf = (tenantId: string, branchId: string | null) => ({
+  queryKey: ['profiles', 'logins', tenantId, branchId],
+  queryFn: () => readUsers(tenantId, branchId),
+})
+
 export const employeeName = ({ first_name, last_name }: { first_name: string; last_name: string }): string =>
   `${first_name} ${last_name}`

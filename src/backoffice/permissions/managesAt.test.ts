@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import type { Rights } from '@/backoffice/permissions/rightsWatch'
-import { holdsHrRight } from './hrRights'
+import { managesAt } from './managesAt'
+import type { Rights } from './rightsWatch'
 
 vi.mock('@/core/backendClient', () => ({}))
 
@@ -34,5 +34,5 @@ it.each<[who: string, rights: Rights, store: boolean, nextStore: boolean, headOf
   ['waiter', { role: 'waiter', assignments: [at('s1')], grants: [] }, false, false, false],
   ['operator', { role: 'super_admin', assignments: [], grants: [] }, true, true, true],
 ])('knows whom a %s pays', (_who, rights, ...expected) => {
-  expect(['s1', 's2', null].map((place) => holdsHrRight(rights, 'pay_staff', 'c', place))).toEqual(expected)
+  expect(['s1', 's2', null].map((place) => managesAt(rights, 'pay_staff', 'c', place))).toEqual(expected)
 })

@@ -1,5 +1,5 @@
 import { backendClient } from '@/core/backendClient'
-import { saveRow } from '@/core/writes'
+import { saveRow, updateExpected } from '@/core/writes'
 import { failureText } from '@/shared/failures/failures'
 import { validateSaIdNumber } from '@/shared/saIdNumber'
 import { sastDateString } from '@/shared/tradingDay'
@@ -212,7 +212,13 @@ async function addContract(tenantId: string, { id, values }: Change, { positions
 async function saveAccount(tenantId: string, accountId: string | null, change: Change) {
   const { id, values } = change
   const changes = pick(change.changes, isOfAccount)
-  if (Object.keys(changes).length === 0 || !values.account_number) return
+  if (Object.keys(changes).length === 0) return
+  if (!values.account_number) {
+    // Whoever empties the fields wants no more money to go there.
+    if (accountId)
+      await updateExpected('hr_banking_details', accountId, {}, { effective_to: sastDateString() })
+    return
+  }
   await saveRow('hr_banking_details', { tenant_id: tenantId, employee_id: id, is_primary: true })({
     id: accountId ?? id,
     isNew: accountId === null,

@@ -52,6 +52,19 @@ it('adds what is missing of a new employee, and nobody twice', async () => {
   expect(await count('hr_employees')).toBe(1)
   expect(await count('hr_employment_contracts')).toBe(1)
   expect(await count('hr_banking_details')).toBe(1)
+
+  const emptied = { account_holder: '', account_number: '' }
+  await saveEmployee(
+    tenantId,
+    hired.id,
+    NO_STRUCTURE,
+  )({
+    ...hired,
+    isNew: false,
+    values: { ...hired.values, ...emptied },
+    changes: emptied,
+  })
+  expect(await readEmployee(hired.id)).toMatchObject({ account_id: null, account_number: null })
 })
 
 it('lets a clerk keep papers without seeing or wiping anybody’s pay', async () => {

@@ -7,6 +7,7 @@ import { seedCompanies } from './company'
 import { seedConsents } from './consents'
 import { seedAttendance, seedCashUps, seedDayEnds, seedJournals } from './dayEnds'
 import { seedFloor } from './floor'
+import { seedGunShop } from './gunShop'
 import { makeHistory } from './history'
 import { seedMemberApp } from './memberApp'
 import { seedMenus } from './menus'
@@ -48,6 +49,7 @@ export async function seed(sql: Sql): Promise<void> {
   await seedMemberApp(sql)
   await seedOpeningStock(sql)
   await seedNeighbour(sql)
+  await seedGunShop(sql)
 
   const history = makeHistory()
   await seedCashUps(sql, history.sales)

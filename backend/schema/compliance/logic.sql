@@ -334,7 +334,7 @@ begin
     source_event_id
   from internal.register_movements(_branch_id) join branches on branches.id = _branch_id
   where not lacks_buyer and happened_on between _from and _to
-  order by happened_on, happened_at, source_event_id;
+  order by happened_on, happened_at, serial_numbers, source_event_id;
   get diagnostics _filed = row_count;
   return _filed;
 end $$;

@@ -356,7 +356,7 @@ it('returns each movement in one week, and none without its buyer', async () => 
     happened_on: day,
     party_id_number: '9001015009086',
   })
-  expect((await register()).at(-1)!.entry_date > day).toBe(true)
+  expect(String((await register()).at(-1)!.entry_date) > day).toBe(true)
 })
 
 it('shows and takes rows only with the right to them', async () => {

@@ -15,14 +15,17 @@ import { LEADS_AWAY, useAddress } from '@/ui/useAddress'
 import { CertifyMonth } from './CertifyMonth'
 import { GenerateEntries } from './GenerateEntries'
 import { RegisterEntryForm } from './RegisterEntryForm'
+import { RegisterRow } from './RegisterRow'
 import {
   entriesOf,
+  noteOf,
   partyOf,
   REGISTER_TYPES,
   type RegisterEntry,
   type RegisterType,
   registerCheckQuery,
   type Store,
+  signatureOf,
   subjectOf,
 } from './registers'
 
@@ -83,44 +86,18 @@ function ChainState({ store, type }: { store: Store; type: RegisterType }) {
   )
 }
 
-/** What was corrected stays, struck through, and says by what. */
-function Subject({ entry }: { entry: RegisterEntry }) {
-  const correction = entry.corrections?.[0]
-  return (
-    <span className="grid">
-      <span className={cn(correction && 'text-muted-foreground line-through')}>{subjectOf(entry)}</span>
-      {entry.serial_numbers && (
-        <span className={cn('text-muted-foreground text-xs', correction && 'line-through')}>
-          {entry.serial_numbers.join(', ')}
-        </span>
-      )}
-      {correction && (
-        <span className="text-warning text-xs">
-          ↳ Corrected by seq {correction.entry_seq} — {correction.correction_reason}
-        </span>
-      )}
-    </span>
-  )
-}
+/** What was corrected stays, struck through. */
+const struck = (entry: RegisterEntry, text: string | null | undefined) => (
+  <span className={cn(entry.corrections?.length && 'text-muted-foreground line-through')}>{text}</span>
+)
 
 const COLUMNS: DataColumn<RegisterEntry>[] = [
-  { key: 'entry_seq', header: 'Seq', width: 70, numeric: true },
-  { key: 'page_no', header: 'Page', width: 60, numeric: true, sortable: false, hideOnPhone: 'entirely' },
-  {
-    key: 'entry_date',
-    header: 'Date',
-    width: 130,
-    cell: ({ entry_date, happened_on }) => (
-      <span className="grid">
-        {day(entry_date)}
-        {happened_on && <span className="text-muted-foreground text-xs">of {day(happened_on)}</span>}
-      </span>
-    ),
-  },
+  { key: 'entry_seq', header: 'Seq', width: 64, numeric: true },
+  { key: 'entry_date', header: 'Date', width: 116, cell: ({ entry_date }) => day(entry_date) },
   {
     key: 'direction',
     header: 'Dr/Cr',
-    width: 64,
+    width: 56,
     sortable: false,
     cell: ({ direction }) => (direction === 'debit' ? 'DR' : direction === 'credit' ? 'CR' : ''),
   },
@@ -129,33 +106,43 @@ const COLUMNS: DataColumn<RegisterEntry>[] = [
     header: 'Subject',
     searchable: true,
     sortable: false,
-    cell: (entry) => <Subject entry={entry} />,
+    cell: (entry) => struck(entry, subjectOf(entry)),
+  },
+  {
+    key: 'serial_numbers',
+    header: 'Serial numbers',
+    width: 124,
+    sortable: false,
+    cell: (entry) => struck(entry, entry.serial_numbers?.join(', ')),
   },
   {
     key: 'party_full_names',
     header: 'Counterparty',
     searchable: true,
     sortable: false,
-    cell: (entry) => (
-      <span className="grid">
-        {partyOf(entry)}
-        <span className="text-muted-foreground text-xs">
-          {partyOf(entry) === '—' ? '' : entry.party_id_number || entry.party_registration_no}
-        </span>
-      </span>
-    ),
+    cell: (entry) => struck(entry, partyOf(entry)),
   },
+  {
+    key: 'party_id_number',
+    header: 'ID / registration',
+    width: 140,
+    searchable: true,
+    sortable: false,
+    cell: (entry) => struck(entry, entry.party_id_number || entry.party_registration_no),
+  },
+  { key: 'correction_reason', header: 'Note', sortable: false, cell: noteOf },
   {
     key: 'signature_mode',
     header: 'Signature',
     width: 110,
     sortable: false,
     hideOnPhone: 'entirely',
-    cell: ({ signature_mode }) => signature_mode ?? 'wet_ink',
+    cell: ({ signature_mode }) => signatureOf(signature_mode),
   },
 ]
 
-type Opened = { dialog: 'entry' | 'generate' | 'certify' } | { dialog: 'correction'; entry: RegisterEntry }
+type Opened =
+  { dialog: 'entry' | 'generate' | 'certify' } | { dialog: 'row' | 'correction'; entry: RegisterEntry }
 
 function Register({ store, type }: { store: Store; type: RegisterType }) {
   const { branchId, tenantId } = store
@@ -169,7 +156,7 @@ function Register({ store, type }: { store: Store; type: RegisterType }) {
       {
         key: 'action',
         header: 'Action',
-        width: 70,
+        width: 72,
         sortable: false,
         csv: false,
         cell: (entry) =>
@@ -197,6 +184,7 @@ function Register({ store, type }: { store: Store; type: RegisterType }) {
         columns={columns}
         filters={[{ key: 'entry_date', label: 'Date', kind: 'days' }]}
         defaultSort={{ key: 'entry_seq', direction: 'desc' }}
+        onRowClick={(entry) => setOpened({ dialog: 'row', entry })}
         empty={{
           title: 'No entries yet.',
           description: 'Use "Generate from movements" to populate from received/sold events.',
@@ -241,6 +229,17 @@ function Register({ store, type }: { store: Store; type: RegisterType }) {
           original={opened?.dialog === 'correction' ? opened.entry : undefined}
         />
       </FormDialog>
+      {opened?.dialog === 'row' && (
+        <RegisterRow
+          entry={opened.entry}
+          onClose={close}
+          onCorrect={
+            mayManage && !opened.entry.corrections?.length
+              ? () => setOpened({ dialog: 'correction', entry: opened.entry })
+              : undefined
+          }
+        />
+      )}
       {opened?.dialog === 'generate' && <GenerateEntries store={store} onClose={close} />}
       {opened?.dialog === 'certify' && <CertifyMonth store={store} type={type} onClose={close} />}
     </>

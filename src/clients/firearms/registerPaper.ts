@@ -86,7 +86,7 @@ function rowHtml(entry: RegisterEntry, correction?: RegisterEntry): string {
     entry.entry_seq,
     entry.entry_date,
     entry.direction === 'debit' ? 'DR' : entry.direction === 'credit' ? 'CR' : '',
-    subjectOf(entry),
+    [subjectOf(entry), entry.calibre].filter(Boolean).join(', '),
     entry.serial_numbers?.join(', '),
     partyOf(entry),
     entry.party_id_number || entry.party_registration_no,

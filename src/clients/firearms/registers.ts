@@ -1,6 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import type { Place as TillPlace } from '@/core/place'
 import { type Insert, type Row, readRow } from '@/core/writes'
+import { day } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
@@ -30,6 +31,10 @@ export const SIGNATURE_MODES = [
   { value: 'aes', label: 'Advanced Electronic Signature' },
 ]
 
+const SIGNATURES: Record<string, string> = { captured_image: 'Captured image', aes: 'AES' }
+
+export const signatureOf = (mode: string | null | undefined): string => SIGNATURES[mode ?? ''] ?? 'Wet ink'
+
 export const entriesOf = (branchId: string, type: RegisterType) => () =>
   backendClient
     .from('fc_register_entries')
@@ -57,6 +62,18 @@ export function subjectOf(entry: Subject): string {
 
 export const partyOf = (entry: Pick<RegisterEntry, 'party_full_names' | 'party_surname'>): string =>
   [entry.party_full_names, entry.party_surname].filter(Boolean).join(' ') || '—'
+
+/** What else is to be known of a row: by which it was corrected, and why, and when it happened. */
+export function noteOf({ corrections, correction_reason, happened_on }: RegisterEntry): string {
+  const [correction] = corrections ?? []
+  return [
+    correction && `↳ Corrected by seq ${correction.entry_seq} — ${correction.correction_reason}`,
+    happened_on && `Of ${day(happened_on)}`,
+    correction_reason && `Correction: ${correction_reason}`,
+  ]
+    .filter(Boolean)
+    .join('. ')
+}
 
 const text = z.string()
 

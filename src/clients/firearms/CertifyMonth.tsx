@@ -19,7 +19,13 @@ import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
 import { OpenMattersNotice } from './OpenMattersNotice'
 import { packPaper } from './registerPaper'
-import { certifyMonth, openMattersQuery, packsQuery, type RegisterType, type Store } from './registers'
+import {
+  generateCertificationPack,
+  openMattersQuery,
+  packsQuery,
+  type RegisterType,
+  type Store,
+} from './registers'
 
 const MONTHS_OFFERED = 24
 
@@ -49,7 +55,7 @@ export function CertifyMonth({ store, type, onClose }: CertifyMonthProps) {
   const { data: packs = [] } = useQuery(packsQuery(store.branchId, type))
   const pack = packs.find(({ period_start }) => period_start.startsWith(month))
   const printing = useSave(async () => printHtmlInHiddenFrame(await packPaper(pack!)), { onSaved: onClose })
-  const certifying = useSave(() => certifyMonth(store, type, id, month), {
+  const certifying = useSave(() => generateCertificationPack(store, type, id, month), {
     success: 'Certification pack generated — print for DFO signature within 7 days',
     refresh: ['fc_register_entries', 'fc_certification_packs'],
     async onSaved(made) {

@@ -12,7 +12,7 @@ import {
 } from './registers'
 
 /** A page of a register has as many rows. */
-const ROWS_PER_PAGE = 25
+const REGISTER_PAGE_SIZE = 25
 
 const STYLE = `
 @page { size: A4 landscape; margin: 12mm }
@@ -99,9 +99,9 @@ function rowHtml(entry: RegisterEntry, correction?: RegisterEntry): string {
 
 function pagesHtml(entries: readonly RegisterEntry[]): string {
   const correctionOf = new Map(entries.map((entry) => [entry.supersedes_entry_id, entry]))
-  const pages = Math.ceil(entries.length / ROWS_PER_PAGE)
+  const pages = Math.ceil(entries.length / REGISTER_PAGE_SIZE)
   return Array.from({ length: pages }, (_, page) => {
-    const rows = entries.slice(page * ROWS_PER_PAGE, (page + 1) * ROWS_PER_PAGE)
+    const rows = entries.slice(page * REGISTER_PAGE_SIZE, (page + 1) * REGISTER_PAGE_SIZE)
     return `<section><h2>Page ${page + 1} of ${pages} · Rows ${rows[0]!.entry_seq}–${rows.at(-1)!.entry_seq}</h2>
 <table><thead><tr>${HEADS.map((head) => `<th>${head}</th>`).join('')}</tr></thead>
 <tbody>${rows.map((entry) => rowHtml(entry, correctionOf.get(entry.id))).join('')}</tbody></table></section>`

@@ -264,7 +264,12 @@ export const packsQuery = (branchId: string, type: RegisterType) => ({
 })
 
 /** The backend brings the register up to date and fills in the numbers. */
-export const certifyMonth = ({ tenantId, branchId }: Store, type: RegisterType, id: string, month: string) =>
+export const generateCertificationPack = (
+  { tenantId, branchId }: Store,
+  type: RegisterType,
+  id: string,
+  month: string,
+) =>
   addOnce('fc_certification_packs', {
     id,
     tenant_id: tenantId,

@@ -138,7 +138,7 @@ it('enters whatever comes to a store or leaves it, and equals the shelf', async 
     name: 'Second',
     code: randomUUID().slice(0, 8),
   })
-  const [sold, sent] = await receive(pistol, 3, ['P1', 'P2', 'P3'])
+  const [sold, sent, kept] = await receive(pistol, 3, ['P1', 'P2', 'P3'])
   const original_invoice_id = await invoice(sold!.id)
 
   const transfer = await insert('transfer_headers', {
@@ -197,6 +197,31 @@ it('enters whatever comes to a store or leaves it, and equals the shelf', async 
     { direction: 'debit', serial_numbers: ['P1'], party_id_number: '8001015009087' },
   ])
   expect((await register(second))[0]).toMatchObject({ direction: 'debit', serial_numbers: ['P2'] })
+
+  // Picked for an order it still lies in the store; a delivery note takes it along.
+  const open = () =>
+    query('select direction, party_full_names from internal.register_movements($1)', branchId)
+  for (const status of ['picked', 'in_stock']) {
+    const change = [JSON.stringify({ status }), '{"source_type": "sales_order"}']
+    await query('select internal.move_units(array[$1::uuid], $2, $3)', kept!.id, ...change)
+    expect(await open()).toEqual([])
+  }
+  const note = await insert('delivery_notes', { tenant_id, branch_id: branchId, customer_name: 'Farm Watch' })
+  const sentItem = await insert('delivery_note_items', {
+    tenant_id,
+    delivery_note_id: note,
+    product_id: pistol,
+    quantity: 1,
+  })
+  const pick = {
+    tenant_id,
+    doc_type: 'delivery_note',
+    doc_id: note,
+    doc_line_id: sentItem,
+    unit_id: kept!.id,
+  }
+  await insert('document_line_units', pick)
+  expect(await open()).toEqual([{ direction: 'credit', party_full_names: 'Farm Watch' }])
 })
 
 const enter = (row: Record<string, unknown>, client = owner) =>

@@ -1,13 +1,3 @@
--- An event says at which store the unit was, also where nothing but its status has changed.
-create function place_unit_event() returns trigger
-language plpgsql security definer set search_path = public as $$
-begin
-  select branch_id into new.to_branch_id from stock_units where id = new.unit_id;
-  return new;
-end $$;
-create trigger place_event before insert on stock_unit_events
-  for each row when (new.to_branch_id is null) execute function place_unit_event();
-
 -- The statutory firearms registers. Each store has its own licence and its own registers, to which rows are only added.
 
 -- Row rules look at a new row only after its triggers: who may not write it shall neither learn anything from them nor hold up
@@ -168,9 +158,14 @@ language sql stable set search_path = public as $$
     when _document = 'credit_note' then (select customer_id from credit_notes where id = _id)
     when _document = 'sales_order' then (select client_id from sales_orders where id = _id)
     when _document = 'delivery_note' then (
-      select client_id from delivery_note_items as item
-      join sales_order_lines as line on line.id = sales_order_line_id join sales_orders on sales_orders.id = sales_order_id
-      where delivery_note_id = _id limit 1)
+      select coalesce(client_id, invoice.customer_id)
+      from delivery_note_items as item
+      left join sales_order_lines as line on line.id = item.sales_order_line_id
+      left join sales_orders on sales_orders.id = sales_order_id
+      left join sales_invoice_lines as billed on billed.delivery_note_item_id = item.id
+      left join sales_invoices as invoice on invoice.id = billed.invoice_id and invoice.voided_at is null
+      where delivery_note_id = _id
+      order by coalesce(client_id, invoice.customer_id) limit 1)
     when _document = 'sale' then (select patron_id from sales where id = _id)
     when _document = 'refund' then (
       select patron_id from refunds join sales on sales.id = original_sale_id where refunds.id = _id)
@@ -193,7 +188,8 @@ language sql stable set search_path = public as $$
   from fin_customers as client where id = coalesce(_client_id, internal.client_of(_document, _id))
   union all
   select supplier.name, null, null, null
-  from grv_headers join fin_suppliers as supplier on supplier.id = supplier_id where _document = 'grv' and grv_headers.id = _id
+  from grv_headers join fin_suppliers as supplier on supplier.id = supplier_id
+  where grv_headers.id = case _document when 'grv' then _id when 'grv_line' then (select grv_id from grv_lines where id = _id) end
   union all
   select other.name, null, null, (
     select dealer_licence_no from fc_dealer_settings as settings
@@ -214,15 +210,17 @@ language sql stable set search_path = public as $$
   with placed as (
     select
       event.id, event.unit_id, event.source_type, event.source_id, event.occurred_at, event.to_branch_id as place,
-      coalesce(event.new_status in ('in_stock', 'allocated', 'returned', 'in_repair', 'on_loan'), false) as is_here,
-      event.new_status is null or event.new_status = 'sold' or event.previous_status is not distinct from 'sold' as is_sale, unit.client_id
+      event.new_status not in ('picked', 'sold', 'in_transit', 'written_off', 'lost_stolen') as is_here,
+      event.source_type = 'delivery_note' or event.new_status = 'sold' or event.previous_status is not distinct from 'sold'
+        as is_sale,
+      unit.client_id
     from products as product
     join stock_units as unit on unit.product_id = product.id
     join stock_unit_events as event on event.unit_id = unit.id
     where product.customer_id = (select customer_id from branches where branches.id = _branch_id)
       and product.firearms_register in ('firearm', 'part') and not event.is_sandbox
-      -- Without a status it is a step of a delivery note, and the first of them takes the unit out of the store.
-      and (event.new_status <> 'picked' or event.new_status is null and event.event_type = 'dispatched')
+      -- What is picked for an order still lies in the store, until a delivery note takes it along.
+      and (event.new_status <> 'picked' or event.source_type = 'delivery_note')
   ), step as (
     select
       *, lag(is_here) over past as was_here, lag(place) over past as former_place, lag(placed.id) over past as earlier_id,
@@ -299,7 +297,10 @@ language sql stable set search_path = public as $$
     case when cartridges > 0 then coalesce(product_make, brand, product.name) end, cartridges,
     coalesce(
       party.full_names, former.party_full_names, member.name,
-      case when source_type = 'sale' then (select customer_name from sales where sales.id = source_id) end),
+      case source_type
+        when 'sale' then (select customer_name from sales where sales.id = source_id)
+        when 'delivery_note' then (select customer_name from delivery_notes where delivery_notes.id = source_id)
+      end),
     case when party.full_names is null then former.party_surname else party.surname end,
     coalesce(party.id_number, former.party_id_number), coalesce(party.registration_no, former.party_registration_no),
     is_sale and coalesce(

@@ -83,8 +83,9 @@ begin
   return _row;
 end $$;
 
+-- Thousands of rows may enter at once, by a plan that was made while the register was short.
 create function enter_register() returns trigger
-language plpgsql security definer set search_path = public as $$
+language plpgsql security definer set search_path = public set enable_seqscan = off as $$
 declare
   _last fc_register_entries;
   _day date;

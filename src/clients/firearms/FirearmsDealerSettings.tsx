@@ -10,6 +10,7 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { FormSection } from '@/ui/Section'
 import { Textarea } from '@/ui/Textarea'
+import { PartyIdentifiersPanel } from '../identifiers/PartyIdentifiersPanel'
 import {
   DEFAULT_DEALER_SETTINGS,
   dealerSettingsSchema,
@@ -25,15 +26,35 @@ export default function FirearmsDealerSettings() {
   const { tenantId, branchId = null } = usePortalContext().context
   if (!tenantId) return null
   return (
-    <RecordPage
-      id={branchId ?? tenantId}
-      name="dealer"
-      title="Dealer Settings"
-      queryKey={['fc_dealer_settings', tenantId, branchId]}
-      read={() => readDealerSettings(tenantId, branchId)}
-    >
-      {(found) => found && <SettingsForm settings={found.settings} tenantId={tenantId} branchId={branchId} />}
-    </RecordPage>
+    <div className="grid gap-8">
+      <RecordPage
+        id={branchId ?? tenantId}
+        name="dealer"
+        title="Dealer Settings"
+        queryKey={['fc_dealer_settings', tenantId, branchId]}
+        read={() => readDealerSettings(tenantId, branchId)}
+      >
+        {(found) =>
+          found && <SettingsForm settings={found.settings} tenantId={tenantId} branchId={branchId} />
+        }
+      </RecordPage>
+      <PartyIdentifiersPanel
+        tenantId={tenantId}
+        partyType="tenant"
+        partyId={tenantId}
+        title="Legal entity identifiers"
+        description="VAT number, company registration, customs client code — belong to the legal entity, not to a specific store."
+      />
+      {branchId && (
+        <PartyIdentifiersPanel
+          tenantId={tenantId}
+          partyType="branch"
+          partyId={branchId}
+          title="Licensed premises identifiers"
+          description="Firearm dealer licence, gunsmith licence, liquor licence — belong to this specific store premises. A multi-branch dealer holds a separate dealer licence per branch."
+        />
+      )}
+    </div>
   )
 }
 

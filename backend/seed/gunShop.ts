@@ -36,6 +36,8 @@ const GOODS = [
 const CLIENTS = [
   ['Jan', 'Botha', '8001015009087'],
   ['Thandi', 'Mokoena', '9202204720082'],
+  // Bought without anybody taking down his number: the register waits for it.
+  ['Piet', 'Nel', null],
 ] as const
 
 /** Two stores, each with its own licence, that have received and sold a few pistols. */
@@ -110,7 +112,7 @@ export async function seedGunShop(sql: Sql): Promise<void> {
   await insertRows(
     sql,
     'party_identifiers',
-    CLIENTS.map(([, last_name, identifier_value]) => ({
+    CLIENTS.filter(([, , identifier]) => identifier).map(([, last_name, identifier_value]) => ({
       tenant_id,
       party_type: 'client',
       party_id: idOf('gun shop client', last_name),
@@ -122,6 +124,7 @@ export async function seedGunShop(sql: Sql): Promise<void> {
   await receive(sql, -50, 6)
   await sell(sql, -44, 'BP9-1001', 'Botha')
   await sell(sql, -9, 'BP9-1002', 'Mokoena')
+  await sell(sql, -3, 'BP9-1003', 'Nel')
   await sql.query('select internal.file_movements($1)', [GUN_SHOP.id])
 }
 

@@ -1,4 +1,5 @@
 import { dateTime, day } from '@/shared/officeText'
+import { endOfTradingDayIso } from '@/shared/tradingDay'
 import { Alert } from '@/ui/Alert'
 import type { OpenMatters } from './registers'
 
@@ -8,9 +9,14 @@ interface OpenMattersNoticeProps {
   until: string
 }
 
+/** Tills report every 25 minutes at the least. */
+const REPORTS_WITHIN_MS = 30 * 60_000
+
 /** What may be missing on the registers without anybody's fault: it is for people to know, and stops nothing. */
 export function OpenMattersNotice({ matters, until }: OpenMattersNoticeProps) {
-  const silent = (matters?.tills ?? []).filter(({ heard_at }) => heard_at < `${until}T22:00:00`)
+  const over = until ? Date.parse(endOfTradingDayIso(until)) : 0
+  const known = Math.min(over, Date.now() - REPORTS_WITHIN_MS)
+  const silent = (matters?.tills ?? []).filter(({ heard_at }) => Date.parse(heard_at) < known)
   const products = matters?.products ?? []
   return (
     <>

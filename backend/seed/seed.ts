@@ -49,7 +49,6 @@ export async function seed(sql: Sql): Promise<void> {
   await seedMemberApp(sql)
   await seedOpeningStock(sql)
   await seedNeighbour(sql)
-  await seedGunShop(sql)
 
   const history = makeHistory()
   await seedCashUps(sql, history.sales)
@@ -65,6 +64,7 @@ export async function seed(sql: Sql): Promise<void> {
   await seedCommissions(sql)
   await seedOperations(sql)
   await seedOpenOrders(sql)
+  await seedGunShop(sql)
   await seedAppReview(sql)
   await seedConsents(sql)
 }

@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto'
 import { expect } from 'vitest'
 import { generateCfrReturn } from '@/clients/firearms/cfrReturns'
 import {
-  correctionSchema,
   type EntryValues,
   entrySchema,
   generateEntries,
@@ -27,7 +26,7 @@ const typed = (
   known: Partial<RegisterEntry>,
   more: Partial<EntryValues> & { correction_reason?: string },
 ) => {
-  const schema = more.correction_reason ? correctionSchema(TYPE) : entrySchema(TYPE)
+  const schema = entrySchema(TYPE)
   const values = { ...toForm(schema, toEntryForm(known)), ...more } as EntryValues
   return { id: randomUUID(), isNew: true, values, changes: values, seen: {} }
 }

@@ -180,7 +180,7 @@ function Register({ store, type }: { store: Store; type: RegisterType }) {
       <DataTable
         label={`Register ${type}`}
         fill
-        source={useMemo(() => entriesOf(branchId, type), [branchId, type])}
+        source={useMemo(() => entriesOf({ tenantId, branchId }, type), [tenantId, branchId, type])}
         columns={columns}
         filters={[{ key: 'entry_date', label: 'Date', kind: 'days' }]}
         defaultSort={{ key: 'entry_seq', direction: 'desc' }}

@@ -20,16 +20,7 @@ import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { OpenMattersNotice } from './OpenMattersNotice'
 import { RegisterEntryForm } from './RegisterEntryForm'
-import {
-  generateEntries,
-  type OpenMatters,
-  openMattersQuery,
-  partyOf,
-  type Store,
-  subjectOf,
-} from './registers'
-
-type Movement = OpenMatters['movements'][number]
+import { generateEntries, type Movement, openMattersQuery, partyOf, type Store, subjectOf } from './registers'
 
 /** Enters what has come and gone, and asks for the buyers whom no document names. */
 export function GenerateEntries({ store, onClose }: { store: Store; onClose: () => void }) {
@@ -70,10 +61,10 @@ export function GenerateEntries({ store, onClose }: { store: Store; onClose: () 
                   {matters.movements.map((each) => (
                     <li key={each.source_event_id} className="flex items-center gap-4 py-1.5">
                       <span className="min-w-0 grow">
-                        {subjectOf(each as never)} {each.serial_numbers?.join(', ')}
+                        {subjectOf(each)} {each.serial_numbers?.join(', ')}
                         <span className="block text-muted-foreground text-xs">
                           {day(each.happened_on)}, {each.direction === 'debit' ? 'came back' : 'sold'}
-                          {partyOf(each as never) === '—' ? '' : `, ${partyOf(each as never)}`}
+                          {partyOf(each) === '—' ? '' : `, ${partyOf(each)}`}
                         </span>
                       </span>
                       <Button size="sm" variant="outline" onClick={() => setMovement(each)}>

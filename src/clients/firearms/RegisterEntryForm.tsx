@@ -7,11 +7,10 @@ import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Select } from '@/ui/Select'
 import { Textarea } from '@/ui/Textarea'
 import {
-  correctionSchema,
   DIRECTIONS,
   entrySchema,
+  type Movement,
   newEntry,
-  type OpenMatters,
   REGISTER_TYPES,
   type RegisterEntry,
   type RegisterType,
@@ -27,7 +26,7 @@ type RegisterEntryFormProps = {
   /** The row that this one corrects. */
   original?: RegisterEntry
   /** A sale whose buyer nobody has named. What the system knows of it is filled in. */
-  movement?: OpenMatters['movements'][number]
+  movement?: Movement
 }
 
 const GOODS = [
@@ -49,11 +48,13 @@ const REFRESH = ['fc_register_entries']
 /** Adds a row. Nobody changes one: a wrong row gets another that stands in its place. */
 export function RegisterEntryForm({ store, type, original, movement }: RegisterEntryFormProps) {
   const form = useRecordForm({
-    schema: original ? correctionSchema(type) : entrySchema(type),
+    schema: entrySchema(type, original !== undefined),
     record: original
       ? {
           ...toEntryForm(original),
           correction_reason: null,
+          recorded_by_name: null,
+          signature_mode: 'wet_ink',
           entry_date: original.happened_on ?? original.entry_date,
         }
       : movement
@@ -132,8 +133,8 @@ export function RegisterEntryForm({ store, type, original, movement }: RegisterE
         </FormField>
       </div>
       {original && (
-        <FormField control={control} name={'correction_reason' as never} label="Reason (required)">
-          {(field) => <Textarea {...(field as object)} rows={3} />}
+        <FormField control={control} name="correction_reason" label="Reason (required)">
+          {(field) => <Textarea {...field} rows={3} />}
         </FormField>
       )}
     </RecordForm>

@@ -4,7 +4,7 @@ import { toForm } from '@/ui/record/formValues'
 import { clientFor, newTenant, startTestBackend } from '../../../backend/testing'
 import { generateCfrReturn } from './cfrReturns'
 import { packPaper, returnPaper } from './registerPaper'
-import { correctionSchema, type EntryValues, generateCertificationPack, saveEntry } from './registers'
+import { type EntryValues, entrySchema, generateCertificationPack, saveEntry } from './registers'
 
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
 vi.mock('@/core/backendClient', () => core)
@@ -18,7 +18,7 @@ it('prints a month with what was corrected and its last hash, and a return witho
   const store = { tenantId: tenant.id, branchId: tenant.branchId }
   const day = addDays(`${sastDateString().slice(0, 7)}-01`, -1)
   const enter = (more: object, supersedes_entry_id?: string) => {
-    const fields = toForm(correctionSchema('stock_firearms'), { entry_date: day, make: '<Baobab>' } as never)
+    const fields = toForm(entrySchema('stock_firearms'), { entry_date: day, make: '<Baobab>' } as never)
     const values = { ...fields, ...more } as unknown as EntryValues
     const change = { id: crypto.randomUUID(), isNew: true, values, changes: values, seen: {} }
     return saveEntry(store, 'stock_firearms', { supersedes_entry_id })(change)

@@ -35,12 +35,15 @@ const SIGNATURES: Record<string, string> = { captured_image: 'Captured image', a
 
 export const signatureOf = (mode: string | null | undefined): string => SIGNATURES[mode ?? ''] ?? 'Wet ink'
 
-export const entriesOf = (branchId: string, type: RegisterType) => () =>
-  backendClient
-    .from('fc_register_entries')
-    .select('*, corrections:fc_register_entries(entry_seq, correction_reason)')
-    .eq('branch_id', branchId)
-    .eq('register_type', type)
+export const entriesOf =
+  ({ tenantId, branchId }: Store, type: RegisterType) =>
+  () =>
+    backendClient
+      .from('fc_register_entries')
+      .select('*, corrections:fc_register_entries(entry_seq, correction_reason)')
+      .eq('tenant_id', tenantId)
+      .eq('branch_id', branchId)
+      .eq('register_type', type)
 
 export type RegisterEntry = Row<'fc_register_entries'> & {
   corrections?: Pick<Row<'fc_register_entries'>, 'entry_seq' | 'correction_reason'>[]
@@ -93,6 +96,7 @@ const fields = z.object({
   party_id_number: text,
   party_registration_no: text,
   signature_mode: text,
+  correction_reason: text,
 })
 
 export type EntryValues = z.output<typeof fields>
@@ -121,16 +125,12 @@ const about = {
 const checksOf = (type: RegisterType) =>
   type === 'personnel' || type === 'stock_ammunition' ? about[type] : about.other
 
-export const entrySchema = (type: RegisterType) => fields.check(...checksOf(type))
+const withReason = needs('correction_reason', 'Reason is required for a correction', (row) =>
+  Boolean(row.correction_reason.trim()),
+)
 
-export const correctionSchema = (type: RegisterType) =>
-  z
-    .extend(fields, {
-      correction_reason: text.check(
-        z.refine((reason) => reason.trim() !== '', 'Reason is required for a correction'),
-      ),
-    })
-    .check(...checksOf(type))
+export const entrySchema = (type: RegisterType, isCorrection = false) =>
+  fields.check(...checksOf(type), ...(isCorrection ? [withReason] : []))
 
 /** Several marks of one firearm, such as those of frame and barrel, are typed in one field. */
 export const serialsOf = (typed: string): string[] | null => {
@@ -210,13 +210,27 @@ export async function generateEntries(
   return data
 }
 
+/** Something that came or went, as it will stand on the register. */
+export type Movement = Pick<
+  RegisterEntry,
+  | 'direction'
+  | 'make'
+  | 'model'
+  | 'calibre'
+  | 'stock_number'
+  | 'serial_numbers'
+  | 'ammo_calibre'
+  | 'ammo_make'
+  | 'ammo_quantity'
+  | 'party_full_names'
+  | 'party_surname'
+  | 'party_id_number'
+  | 'party_registration_no'
+> & { source_event_id: string; register_type: RegisterType; happened_on: string }
+
 export interface OpenMatters {
-  /** Sales of which nobody knows the buyer, as they will stand on the register. */
-  movements: (Omit<Partial<RegisterEntry>, 'register_type'> & {
-    source_event_id: string
-    register_type: RegisterType
-    happened_on: string
-  })[]
+  /** Sales of which nobody knows the buyer. */
+  movements: Movement[]
   products: { id: string; name: string; is_untracked: boolean }[]
   tills: { name: string; heard_at: string }[]
 }

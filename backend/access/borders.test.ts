@@ -216,13 +216,12 @@ const MAY: Record<string, string> = {
     royalty_calculations sales_invoice_lines sales_invoices security_audit_log terminal_heartbeats
     user_permissions user_roles waiter_commissions waiter_fraud_alerts woocommerce_audit_log`,
   'managers read, add': `
-    cash_counts client_notes fc_certification_packs fc_register_entries stock_import_logs`,
+    cash_counts client_notes stock_import_logs`,
   'managers read, change': `
     purchase_order_suggestions woocommerce_sync_jobs`,
   'managers read, add, change, remove': `
     client_contacts credit_note_items credit_notes csv_import_batches csv_import_collisions
-    csv_import_staging customer_display_media fc_cfr_returns fc_dealer_settings hr_cost_centres patrons
-    stocktake_count_links`,
+    csv_import_staging customer_display_media hr_cost_centres patrons stocktake_count_links`,
   'managers (of superiors head office) read': `
     hr_payslip_lines hr_payslips hr_timesheets`,
   'managers read; staff add': `
@@ -254,8 +253,12 @@ const MAY: Record<string, string> = {
     client_documents`,
   'administrators read, remove': `
     system_backups`,
+  'administrators read, add': `
+    fc_certification_packs fc_register_entries`,
+  'administrators read, add, change': `
+    fc_cfr_returns`,
   'administrators read, add, change, remove': `
-    party_identifiers`,
+    fc_dealer_settings party_identifiers`,
   'administrators read, change': `
     terminal_trusted_devices`,
   'owner read': `

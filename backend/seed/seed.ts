@@ -7,6 +7,7 @@ import { seedCompanies } from './company'
 import { seedConsents } from './consents'
 import { seedAttendance, seedCashUps, seedDayEnds, seedJournals } from './dayEnds'
 import { seedFloor } from './floor'
+import { seedGunShop } from './gunShop'
 import { makeHistory } from './history'
 import { seedMemberApp } from './memberApp'
 import { seedMenus } from './menus'
@@ -65,6 +66,7 @@ export async function seed(sql: Sql): Promise<void> {
   await seedPayroll(sql)
   await seedOperations(sql)
   await seedOpenOrders(sql)
+  await seedGunShop(sql)
   await seedAppReview(sql)
   await seedConsents(sql)
 }

@@ -1692,6 +1692,7 @@ export type Database = {
         first_entry_seq: number | null
         id: string
         last_entry_seq: number | null
+        last_row_hash: string | null
         page_count: number | null
         period_end: string
         period_start: string
@@ -1758,9 +1759,11 @@ export type Database = {
         calibre: string | null
         correction_reason: string | null
         created_at: string
+        created_by: string | null
         direction: string | null
         entry_date: string
         entry_seq: number | null
+        happened_on: string | null
         id: string
         make: string | null
         model: string | null
@@ -3737,6 +3740,7 @@ export type Database = {
         bin_location: string | null
         bom_enabled: boolean
         brand: string | null
+        calibre: string | null
         category: string | null
         category_id: string | null
         code: string | null
@@ -3750,6 +3754,7 @@ export type Database = {
         description: string | null
         discount_percent: number | null
         display_order: number | null
+        firearms_register: string | null
         flavour: string | null
         id: string
         image_url: string | null
@@ -6401,6 +6406,7 @@ export type Database = {
       change_listings: { Args: { _product_id: string; _changes: Json }; Returns: number }
       change_unit_status: { Args: { p_unit_id: string; p_seen: string; p_status: string; p_client_id: string; p_note: string }; Returns: undefined }
       check_client_credit: { Args: { p_customer_id: string; p_document_total: number; p_order_id?: string | null }; Returns: Json }
+      check_firearms_register: { Args: { _branch_id: string; _register_type: string }; Returns: Json }
       check_import: { Args: { _entity_type: string; _customer_id: string; _rows: Json; _branch_id?: string | null }; Returns: Json }
       check_sku_available: { Args: { _customer_id: string; _sku: string; _exclude_id?: string | null }; Returns: { available: boolean; conflict_name: string; conflict_id: string }[] }
       claim_cash_session_close_lock: { Args: { _session_id: string }; Returns: Json }
@@ -6425,7 +6431,9 @@ export type Database = {
       document_facts: { Args: { p_doc_type: string; p_document_id: string }; Returns: Json }
       emp201: { Args: { _tenant_id: string; _month: string }; Returns: Json }
       exchange_places: { Args: { _table: string; _one: string; _other: string; _listed?: string[] | null }; Returns: undefined }
+      fc_generate_entries_from_events: { Args: { p_tenant: string; p_branch: string; p_from: string; p_to: string }; Returns: number }
       finalise_vat_return: { Args: { _id: string }; Returns: undefined }
+      firearms_open_matters: { Args: { _branch_id: string }; Returns: Json }
       fiscal_periods_with_entries: { Args: { _book_id: string }; Returns: { id: string; name: string; start_date: string; end_date: string; is_closed: boolean; entries: number }[] }
       fn_cash_flow_forecast: { Args: { p_book_id: string; p_weeks?: number | null }; Returns: Json }
       fn_generate_customer_statement: { Args: { p_tenant_id: string; p_debtor_id: string; p_as_of?: string | null }; Returns: string }

@@ -54,9 +54,11 @@ const save = (more: object = {}, settings: object = {}) =>
     ...more,
   })
 const storeOf = async () =>
-  (await rowsOf<{ id: string; store_url: string }>('select * from woocommerce_stores where branch_id = $1', [
-    shop.tenant.branchId,
-  ]))[0]!
+  (
+    await rowsOf<{ id: string; store_url: string }>('select * from woocommerce_stores where branch_id = $1', [
+      shop.tenant.branchId,
+    ])
+  )[0]!
 
 /** All that the shop is to hear, at once. */
 async function sync() {
@@ -71,10 +73,10 @@ it('shows what the shelf holds less what was ordered and not yet rung up', async
   const dish = web.addProduct({ name: 'Toast', stock_quantity: 0, manage_stock: true })
   await linkShop(backend, web, shop.tenant, { [cola.id]: shop.cola, [dish.id]: shop.bread })
   await rowsOf('delete from branch_stock where product_id = $1', [shop.bread])
-  await rowsOf(`insert into recipe_items (product_id, component_id, quantity, unit) values ($1, $2, 1, 'each')`, [
-    shop.bread,
-    shop.cola,
-  ])
+  await rowsOf(
+    `insert into recipe_items (product_id, component_id, quantity, unit) values ($1, $2, 1, 'each')`,
+    [shop.bread, shop.cola],
+  )
   await sync()
   expect(web.products.get(cola.id)).toMatchObject({ stock_quantity: 10, manage_stock: true })
   expect(web.products.get(dish.id)).toMatchObject({ manage_stock: false, stock_status: 'instock' })
@@ -88,23 +90,29 @@ it('shows what the shelf holds less what was ordered and not yet rung up', async
   await sell(3)
   await sync()
   expect(web.products.get(cola.id)).toMatchObject({ stock_quantity: 5 })
-  const [order] = await rowsOf('select id from woocommerce_orders where wc_order_id = $1 and branch_id = $2', [
-    id,
-    shop.tenant.branchId,
-  ])
+  const [order] = await rowsOf(
+    'select id from woocommerce_orders where wc_order_id = $1 and branch_id = $2',
+    [id, shop.tenant.branchId],
+  )
   await sell(2, { woo_order_ids: [order!.id] })
   await sync()
   expect(web.products.get(cola.id)).toMatchObject({ stock_quantity: 5 })
-  expect(await rowsOf('select quantity::float from branch_stock where product_id = $1', [shop.cola])).toEqual([
-    { quantity: 5 },
-  ])
+  expect(await rowsOf('select quantity::float from branch_stock where product_id = $1', [shop.cola])).toEqual(
+    [{ quantity: 5 }],
+  )
 })
 
 it('tells prices as the shop takes them, and each changed product once', async () => {
   const [cola, size] = [web.addProduct({ name: 'Cola' }), web.addProduct({ name: 'Bread', type: 'variable' })]
   const large = web.addProduct({ name: 'Large', parent_id: size.id })
-  const { storeId } = await linkShop(backend, web, shop.tenant, { [cola.id]: shop.cola, [large.id]: shop.bread })
-  await rowsOf('update woocommerce_product_links set wc_parent_id = $1 where wc_product_id = $2', [size.id, large.id])
+  const { storeId } = await linkShop(backend, web, shop.tenant, {
+    [cola.id]: shop.cola,
+    [large.id]: shop.bread,
+  })
+  await rowsOf('update woocommerce_product_links set wc_parent_id = $1 where wc_product_id = $2', [
+    size.id,
+    large.id,
+  ])
   const price = (amount: number) =>
     rowsOf('update products set retail_incl = $1 where id = any ($2)', [amount, [shop.cola, shop.bread]])
   await price(95)
@@ -175,7 +183,9 @@ it('sends stored keys to no other host, and refuses what is no public shop', asy
   const { webhookUrl, webhookSecret } = await save()
   const { id } = await storeOf()
   expect(webhookUrl).toBe(`${backend.url}/functions/v1/woocommerce-webhook-receiver?store_id=${id}`)
-  expect(JSON.stringify(await rowsOf('select * from internal.web_shop_keys'))).not.toContain(web.consumerSecret)
+  expect(JSON.stringify(await rowsOf('select * from internal.web_shop_keys'))).not.toContain(
+    web.consumerSecret,
+  )
   const kept = { consumerKey: undefined, consumerSecret: undefined }
   expect(await save(kept, { active: true })).toMatchObject({ ok: true, webhookSecret })
   expect(await save({ ...kept, storeUrl: 'http://127.0.0.1:1' })).toMatchObject({
@@ -202,7 +212,10 @@ it('says how the shop answers, and asks it for notices in place of earlier ones'
   const typed = { branchId: shop.tenant.branchId, storeUrl: web.url, consumerKey: web.consumerKey }
   expect(
     await ask('woocommerce-test-connection', { ...typed, consumerSecret: web.consumerSecret }),
-  ).toMatchObject({ ok: true, info: { wcVersion: '9.4.1', currency: 'ZAR', pricesInclTax: true, ordersReachable: true } })
+  ).toMatchObject({
+    ok: true,
+    info: { wcVersion: '9.4.1', currency: 'ZAR', pricesInclTax: true, ordersReachable: true },
+  })
   expect(await ask('woocommerce-test-connection', { ...typed, consumerSecret: 'x' })).toMatchObject({
     ok: false,
     code: 'woocommerce_rest_authentication_error',
@@ -214,12 +227,15 @@ it('says how the shop answers, and asks it for notices in place of earlier ones'
   }
   expect(web.hooks.size).toBe(3)
   const { id } = await web.order({ items: [{ name: 'Cola', total: 20 }] })
-  expect(await rowsOf('select wc_order_id::int as id from woocommerce_orders where branch_id = $1', [branchId])).toEqual([
-    { id },
-  ])
+  expect(
+    await rowsOf('select wc_order_id::int as id from woocommerce_orders where branch_id = $1', [branchId]),
+  ).toEqual([{ id }])
   web.isCut = true
   const { id: storeId } = await storeOf()
-  expect(await ask('woocommerce-test-connection', { storeId })).toMatchObject({ ok: false, code: 'unreachable' })
+  expect(await ask('woocommerce-test-connection', { storeId })).toMatchObject({
+    ok: false,
+    code: 'unreachable',
+  })
   expect(await storeOf()).toMatchObject({ status: 'degraded', last_error: 'The store could not be reached.' })
 })
 
@@ -268,8 +284,10 @@ it('tells a shop that has moved from another one, whose orders have the same num
   other.orders.set(known.id, { ...known, date_created_gmt: '2020-01-01T10:00:00' })
   expect(await move()).toMatchObject({ ok: true })
   expect((await storeOf()).id).not.toBe(before)
-  expect(await rowsOf('select store_id, store_url from woocommerce_orders where branch_id = $1', [shop.tenant.branchId])).toEqual([
-    { store_id: null, store_url: web.url },
-  ])
+  expect(
+    await rowsOf('select store_id, store_url from woocommerce_orders where branch_id = $1', [
+      shop.tenant.branchId,
+    ]),
+  ).toEqual([{ store_id: null, store_url: web.url }])
   await other.close()
 })

@@ -55,7 +55,11 @@ export default serverFunction({
     const matches = matchGoods(open, free)
     if (!input.dryRun) await linkGoods(sql, linked.id, matches)
 
-    const listed = ({ id, name, sku }: (typeof items)[number]): Listed => ({ wcId: id, wcName: name, wcSku: sku })
+    const listed = ({ id, name, sku }: (typeof items)[number]): Listed => ({
+      wcId: id,
+      wcName: name,
+      wcSku: sku,
+    })
     const matched = new Set(matches.map(({ item }) => item))
     const unmatched = open.filter((item) => !matched.has(item))
     const variations = items.filter(({ parentId }) => parentId !== null).length

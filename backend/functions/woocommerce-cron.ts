@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { refuseStore } from '../storefront/linked'
 import { Refusal, serverFunction } from './runtime/define'
 
 /** Has the queue of a web shop worked through now. The timed job does that within seconds, and one run at a time. */
@@ -11,7 +12,7 @@ export default serverFunction({
        returning active`,
       [input.storeId],
     )
-    if (!rows[0]) throw new Refusal('This online store is not linked to a branch of yours.', {}, 403)
+    if (!rows[0]) return refuseStore(sql)
     if (!rows[0].active) throw new Refusal('This online store is switched off. Switch it to active first.')
     await sql.query(
       `update woocommerce_sync_jobs set next_run_at = now() where store_id = $1 and state in ('queued', 'failed')`,

@@ -1,6 +1,7 @@
 import { z } from 'zod'
+import { refuseStore } from '../storefront/linked'
 import { cutLink } from '../storefront/links'
-import { Refusal, serverFunction } from './runtime/define'
+import { serverFunction } from './runtime/define'
 
 /** Cuts the link between a branch and its web shop. Its orders stay, and a new link to the same shop takes them back. */
 export default serverFunction({
@@ -11,7 +12,7 @@ export default serverFunction({
       `select id from woocommerce_stores where branch_id = $1 and branch_id = any (access.branches('manager')) for update`,
       [input.branchId],
     )
-    if (!rows[0]) throw new Refusal('No online store of yours is linked to this branch.', {}, 403)
+    if (!rows[0]) return refuseStore(sql)
     if (input.wipeOrders) await forgetOrders(sql, rows[0].id)
     await cutLink(sql, rows[0].id)
     return { ok: true }

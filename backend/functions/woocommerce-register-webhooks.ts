@@ -41,7 +41,9 @@ export default serverFunction({
     }),
   async run(call): Promise<{ ok: true; created: string[] }> {
     const { linked, answer } = await answerOf<string[]>(call)
-    await call.sql.query('update woocommerce_stores set webhooks_registered_at = now() where id = $1', [linked.id])
+    await call.sql.query('update woocommerce_stores set webhooks_registered_at = now() where id = $1', [
+      linked.id,
+    ])
     return { ok: true, created: answer }
   },
 })

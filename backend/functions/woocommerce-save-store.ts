@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { receiverOf, tried } from '../storefront/linked'
 import { cutLink, isSameShop, type KnownOrder, LATEST_ORDERS, makeLink, moveLink } from '../storefront/links'
 import { seal, unseal } from '../storefront/sealed'
-import { hostOf, noteShopCalls, type ShopKeys, ShopError, shopAddress, shopWith } from '../storefront/shop'
+import { hostOf, noteShopCalls, ShopError, type ShopKeys, shopAddress, shopWith } from '../storefront/shop'
 import { type AskCall, type FunctionCall, Refusal, serverFunction } from './runtime/define'
 
 const minutes = z.number().int().min(1).max(100_000)
@@ -80,7 +80,9 @@ async function comparedShops({ input, read, setting }: AskCall<Input>) {
     const keys =
       consumerKey && consumerSecret
         ? { consumerKey, consumerSecret }
-        : await unseal<ShopKeys>(stored.sealed ?? '', hostOf(storeUrl), setting('SEALING_KEY')).catch(() => null)
+        : await unseal<ShopKeys>(stored.sealed ?? '', hostOf(storeUrl), setting('SEALING_KEY')).catch(
+            () => null,
+          )
     // It is refused for want of keys.
     if (!keys) return { isSame: false }
     return { isSame: await isSameShop(shopWith(storeUrl, keys, setting), calls, known) }
@@ -98,7 +100,8 @@ export default serverFunction({
       `select from branches where id = $1 and customer_id = $2 and id = any (access.branches('manager')) for no key update`,
       [input.branchId, input.tenantId],
     )
-    if (!branches.length) throw new Refusal('You do not manage this branch.', {}, 403)
+    if (!branches.length)
+      throw new Refusal('You have no right to set up the online store of this branch.', {}, 403)
     const storeUrl = typedAddress(input.storeUrl, setting)
     const { rows } = await sql.query<Stored>(STORED, [input.branchId])
     const stored = rows[0]

@@ -70,7 +70,7 @@ export default serverFunction({
   async run(call): Promise<{ ok: true; info: ShopInfo }> {
     if (call.input.storeId) return { ok: true, info: (await answerOf<ShopInfo>(call)).answer }
     const asked = call.answer as Awaited<ReturnType<typeof tried<ShopInfo>>> | null
-    if (!asked) throw new Refusal('You do not manage this branch.', {}, 403)
+    if (!asked) throw new Refusal('You have no right to set up the online store of this branch.', {}, 403)
     if (!asked.answer) throw new Refusal(asked.error!.message, { code: asked.error!.code })
     return { ok: true, info: asked.answer }
   },

@@ -53,9 +53,7 @@ function changeOf(goods: ReadGoods): { change: Record<string, unknown>; isShown:
       ...(wcParentId === null && {
         name,
         // What the owner has hidden himself stays hidden.
-        ...(isShown
-          ? !goods.isShown && { catalog_visibility: 'visible' }
-          : { catalog_visibility: 'hidden' }),
+        ...(isShown ? !goods.isShown && { catalog_visibility: 'visible' } : { catalog_visibility: 'hidden' }),
       }),
     },
   }

@@ -1,3 +1,4 @@
+import type { Sql } from '../db/database'
 import { type AskCall, type FunctionCall, Refusal } from '../functions/runtime/define'
 import { noteShopCalls, openShop, type Shop, type ShopCall, ShopError } from './shop'
 
@@ -33,7 +34,10 @@ export async function askLinkedShop<Answer>(
     [where.branchId ?? null, where.storeId ?? null],
   )
   if (!linked) return { linked, calls: [] }
-  return { linked, ...(await tried(async (calls) => ask(await openShop(opened(linked), setting), calls, linked))) }
+  return {
+    linked,
+    ...(await tried(async (calls) => ask(await openShop(opened(linked), setting), calls, linked))),
+  }
 }
 
 const opened = ({ storeUrl, sealed }: LinkedShop & { sealed: string | null }) => ({
@@ -54,6 +58,15 @@ export async function tried<Answer>(
   }
 }
 
+/** Says to whoever asks for a store that he doesn't keep what it is that he lacks. */
+export async function refuseStore(sql: Sql): Promise<never> {
+  const { rows } = await sql.query(`select where access.branches('manager') <> '{}'`)
+  const text = rows.length
+    ? 'This online store is not linked to a branch of yours.'
+    : 'You have no right to set up online stores.'
+  throw new Refusal(text, {}, 403)
+}
+
 /** Writes down what the shop was asked, and gives its answer. Refuses in its words where it has refused. */
 export async function answerOf<Answer>({
   sql,
@@ -61,7 +74,7 @@ export async function answerOf<Answer>({
   answer: given,
 }: Pick<FunctionCall<unknown>, 'sql' | 'keep' | 'answer'>): Promise<{ linked: LinkedShop; answer: Answer }> {
   const { linked, calls, answer, error } = given as Asked<Answer>
-  if (!linked) throw new Refusal('No online store of yours is linked to this branch.', {}, 403)
+  if (!linked) return refuseStore(sql)
   await noteShopCalls(sql, { branchId: linked.branchId, storeId: linked.id }, calls)
   await keep()
   if (error) throw new Refusal(error.message, { code: error.code })

@@ -67,10 +67,7 @@ export function shopAddress(typed: string, setting: BackendContext['setting']): 
   if (!url || !/^https?:$/.test(url.protocol) || url.username || url.password) {
     throw new ShopError('The store URL is not a web address.', 'bad_address', null)
   }
-  if (
-    !mayBeLocal(setting) &&
-    (url.protocol !== 'https:' || PRIVATE_HOST.test(url.hostname))
-  ) {
+  if (!mayBeLocal(setting) && (url.protocol !== 'https:' || PRIVATE_HOST.test(url.hostname))) {
     throw new ShopError(
       'The store URL must begin with https:// and be reachable from everywhere.',
       'bad_address',

@@ -131,9 +131,7 @@ export async function startStandInShop({ port = 0 } = {}): Promise<StandInShop> 
     }
     if (request.method === 'POST' && !id) return { status: 201, body: addItem(list, body) }
     if (!id) {
-      const found = [...items.values()].filter(
-        matches(url.searchParams, parent),
-      )
+      const found = [...items.values()].filter(matches(url.searchParams, parent))
       const [size, page] = [
         Number(url.searchParams.get('per_page') ?? 10),
         Number(url.searchParams.get('page') ?? 1),

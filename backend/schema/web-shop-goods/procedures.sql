@@ -126,7 +126,7 @@ revoke execute on function web_shop_queue from public, anon;
 create function web_shop_day(_branch_id uuid) returns jsonb language sql stable set search_path = public as $$
   select jsonb_build_object(
     'operations', (
-      select coalesce(jsonb_agg(operation order by total desc, first_at), '[]')
+      select coalesce(jsonb_agg(called order by total desc, first_at), '[]')
       from (
         select
           coalesce(nullif(operation, ''), 'unknown') as operation, count(*) as total,
@@ -135,7 +135,7 @@ create function web_shop_day(_branch_id uuid) returns jsonb language sql stable 
         from woocommerce_audit_log
         where branch_id = _branch_id and created_at >= now() - interval '24 hours'
         group by 1
-      ) as operation),
+      ) as called),
     'orders', count(*),
     'revenue', coalesce(sum(total), 0),
     'minutes', coalesce(avg(extract(epoch from ready_at - received_at)) / 60, 0))

@@ -19,6 +19,17 @@ language sql stable set search_path = public as $$
       and (web.state in ('received', 'loaded_at_pos')
         or web.state = 'reserved' and web.received_at > now() - make_interval(mins => reservation_ttl_minutes))
     group by part.product_id
+  ), shelf as materialized (
+    select
+      wanted as product_id,
+      min(greatest(floor((stock.quantity - coalesce(ordered.quantity, 0)) / part.quantity), 0))::integer as units
+    from store
+    cross join unnest(_product_ids) as wanted
+    cross join lateral internal.stock_sold_with(store.branch_id, wanted, 1, false) as part
+    join branch_stock as stock on stock.branch_id = store.branch_id and stock.product_id = part.product_id
+    left join ordered on ordered.product_id = part.product_id
+    where part.quantity > 0
+    group by wanted
   )
   select
     product.id, link.wc_product_id, link.wc_parent_id, link.published is not false,
@@ -29,13 +40,7 @@ language sql stable set search_path = public as $$
   left join branch_products as listing on listing.branch_id = store.branch_id and listing.product_id = product.id
   left join woocommerce_product_links as link on link.store_id = store.id and link.product_id = product.id
   cross join internal.till_price(retail_incl, base_price, vat_type, listing.price) as till_price
-  cross join lateral (
-    select min(greatest(floor((stock.quantity - coalesce(ordered.quantity, 0)) / part.quantity), 0))::integer as units
-    from internal.stock_sold_with(store.branch_id, product.id, 1, false) as part
-    join branch_stock as stock on stock.branch_id = store.branch_id and stock.product_id = part.product_id
-    left join ordered on ordered.product_id = part.product_id
-    where part.quantity > 0
-  ) as shelf
+  left join shelf on shelf.product_id = product.id
 $$;
 
 -- Notes what shops have not heard of since they were last told: new prices and names, and once a day everything, for an owner

@@ -135,6 +135,43 @@ it('tells prices as the shop takes them, and each changed product once', async (
   expect(cola).toMatchObject({ stock_quantity: 4, catalog_visibility: 'visible' })
 })
 
+it('waits for a shop in trouble, and gives up on what the shop refuses', async () => {
+  const { storeId } = await linkShop(backend, web, shop.tenant, { 77: shop.cola })
+  const jobs = () =>
+    rowsOf(
+      'select state, attempts, last_error from woocommerce_sync_jobs where store_id = $1 order by created_at',
+      [storeId],
+    )
+  web.isCut = true
+  await sync()
+  const last_error = 'The store could not be reached.'
+  expect(await jobs()).toEqual([{ state: 'failed', attempts: 0, last_error }])
+  web.isCut = false
+  await rowsOf('update woocommerce_sync_jobs set attempts = 9 where store_id = $1', [storeId])
+  await sync()
+  expect(await jobs()).toEqual([{ state: 'dead', attempts: 10, last_error: 'Invalid ID.' }])
+
+  // Its price changes, and somebody tries the old job again: one is enough.
+  await rowsOf('update products set retail_incl = 30 where id = $1', [shop.cola])
+  await workForShops(backend.context.db, backend.context.setting)
+  const { error } = await manager
+    .from('woocommerce_sync_jobs')
+    .update({ state: 'queued' })
+    .eq('state', 'dead')
+  expect(error).toBeNull()
+  expect(await jobs()).toMatchObject([{ state: 'done' }, { state: 'queued' }])
+  web.products.set(77, { id: 77, parent_id: 0 })
+  await sync()
+  expect(web.products.get(77)).toMatchObject({ regular_price: '30' })
+  expect((await manager.rpc('web_shop_queue', { _store_id: storeId })).data).toEqual({
+    queued: 0,
+    running: 0,
+    failed: 0,
+    dead: 0,
+    done: 2,
+  })
+})
+
 it('links what is in the shop, by code before name, and creates only what is missing', async () => {
   await rowsOf(`update products set sku = 'C-1', name = 'Cola' where id = $1`, [shop.cola])
   await rowsOf(`update products set sku = 'B-1', name = 'Brown bread' where id = $1`, [shop.bread])
@@ -143,10 +180,17 @@ it('links what is in the shop, by code before name, and creates only what is mis
     web.addProduct({ name: 'COLA', sku: 'x' }),
     web.addProduct({ name: 'Soft drink', sku: 'c-1' }),
   ]
+  // Its sizes are what is sold: a loaf without a size beside them would be a second one.
+  web.addProduct({ name: 'Rolls', type: 'variable' })
+  await rowsOf(
+    `with made as (insert into products (customer_id, sku, name, retail_incl) values ($1, 'R', 'Rolls', 9) returning id)
+     insert into branch_products (branch_id, product_id) select $2, id from made`,
+    [shop.tenant.id, shop.tenant.branchId],
+  )
   const { branchId } = shop.tenant
   const preview = await ask('woocommerce-auto-link-products', { branchId, dryRun: true })
   expect(preview).toMatchObject({
-    summary: { wcTotal: 2, matched: 1, unmatched: 1, alreadyLinked: 0 },
+    summary: { wcTotal: 3, matched: 1, unmatched: 1, alreadyLinked: 0 },
     matched: [{ wcId: coded.id, posName: 'Cola', via: 'sku' }],
     unmatched: [{ wcId: named.id, wcParentId: null }],
   })
@@ -158,7 +202,7 @@ it('links what is in the shop, by code before name, and creates only what is mis
   await sync()
   const made = [...web.products.values()].filter(({ name }) => name === 'Brown bread')
   expect(made).toMatchObject([{ sku: 'B-1', stock_quantity: 10 }])
-  expect(web.products.size).toBe(3)
+  expect(web.products.size).toBe(4)
   expect(await rowsOf(links, [branchId])).toEqual([
     { product_id: shop.cola, wc: coded.id },
     { product_id: shop.bread, wc: made[0]!.id },

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { Sql } from '../db/database'
 import { refuseStore } from '../storefront/linked'
 import { cutLink } from '../storefront/links'
 import { serverFunction } from './runtime/define'
@@ -13,28 +14,26 @@ export default serverFunction({
       [input.branchId],
     )
     if (!rows[0]) return refuseStore(sql)
-    if (input.wipeOrders) await forgetOrders(sql, rows[0].id)
     await cutLink(sql, rows[0].id)
+    if (input.wipeOrders) await forgetOrders(sql, input.branchId)
     return { ok: true }
   },
 })
 
 /**
- * What is still to be handed out stays. So does what came after the shop was last asked: a new link asks from then on, and must
+ * What is still to be handed out stays. So does what came after its shop was last asked: a new link asks from then on, and must
  * know again what was settled.
  */
-async function forgetOrders(sql: Parameters<typeof cutLink>[0], storeId: string): Promise<void> {
+async function forgetOrders(sql: Sql, branchId: string): Promise<void> {
   await sql.query(
-    `delete from woocommerce_orders as web using woocommerce_stores as store
-     where store.id = $1 and web.branch_id = store.branch_id
+    `delete from woocommerce_orders as web using internal.web_shop_beginnings as known
+     where web.branch_id = $1 and known.branch_id = $1 and known.store_url = web.store_url
        and (web.tillora_sale_id is not null or web.state in ('completed', 'cancelled', 'failed'))
-       and (web.received_at < coalesce(orders_asked_until, orders_since) or web.store_url is distinct from store.store_url)`,
-    [storeId],
+       and web.received_at < coalesce(asked_until, began_at)`,
+    [branchId],
   )
   await sql.query(
-    `update internal.web_shop_beginnings as known set began_at = coalesce(orders_asked_until, orders_since)
-     from woocommerce_stores as store
-     where store.id = $1 and known.branch_id = store.branch_id and known.store_url = store.store_url`,
-    [storeId],
+    'update internal.web_shop_beginnings set began_at = coalesce(asked_until, began_at) where branch_id = $1',
+    [branchId],
   )
 }

@@ -20,6 +20,8 @@ export interface ShopCatalogue {
   /** All products, those that only hold variations too. */
   products: number
   variableProducts: number
+  /** What holds others and can't be ordered itself. */
+  holders: Pick<ShopItem, 'name' | 'sku'>[]
 }
 
 interface Listed {
@@ -92,11 +94,13 @@ export async function readCatalogue(shop: Shop, calls: ShopCall[]): Promise<Shop
       sku: variation.sku === sku ? null : variation.sku || null,
     }))
   })
-  const single = products.filter(({ type }) => type !== 'variable' && type !== 'grouped').map(itemOf)
+  const isHolder = ({ type }: Listed) => type === 'variable' || type === 'grouped'
+  const single = products.filter((product) => !isHolder(product)).map(itemOf)
   return {
     items: [...single, ...variations.flat()],
     products: products.length,
     variableProducts: variable.length,
+    holders: products.filter(isHolder).map(itemOf),
   }
 }
 
@@ -112,7 +116,9 @@ export interface Match<Product extends Goods> {
   via: 'sku' | 'name'
 }
 
-export const plain = (text: string | null) => text?.trim().replace(/\s+/g, ' ').toLowerCase() ?? ''
+/** Shops write some names as they stand in a page. */
+export const plain = (text: string | null) =>
+  text?.replaceAll('&amp;', '&').trim().replace(/\s+/g, ' ').toLowerCase() ?? ''
 
 /** By the code first, then by the name. What two products share says nothing of either. */
 export function matchGoods<Product extends Goods>(

@@ -148,7 +148,7 @@ export async function offerGoods(
   })
   if (open.length === 0) return new Map()
   if (!catalogues.has(shop)) catalogues.set(shop, readCatalogue(shop, calls))
-  const { items } = await catalogues.get(shop)!
+  const { items, holders } = await catalogues.get(shop)!
   const { rows } = await db.query<{ id: number }>(
     'select wc_product_id::float8 as id from woocommerce_product_links where store_id = $1',
     [storeId],
@@ -161,11 +161,13 @@ export async function offerGoods(
   const matched = new Set(matches.map(({ product }) => product))
   const errors = new Map<string, string>()
   // A name or code that several share may be any of them, and a copy is harder to take back than to add.
-  const there = new Set(free.flatMap(({ name, sku }) => [`name ${plain(name)}`, `sku ${plain(sku)}`]))
+  const there = new Set(
+    [...free, ...holders].flatMap(({ name, sku }) => [`name ${plain(name)}`, `sku ${plain(sku)}`]),
+  )
   const missing = open.filter((product) => {
     if (matched.has(product)) return false
     if (!there.has(`sku ${plain(product.sku)}`) && !there.has(`name ${plain(product.name)}`)) return true
-    errors.set(product.job.id, `The store has several products like "${product.name}". Link it by hand.`)
+    errors.set(product.job.id, `The store has other products like "${product.name}". Link it by hand.`)
     return false
   })
   if (missing.length === 0) return errors

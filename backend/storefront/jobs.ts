@@ -127,7 +127,7 @@ export async function tellShop(db: Database, storeId: string, shop: Shop, calls:
     await db.query(
       `update woocommerce_sync_jobs as given_up set state = 'done'
        from woocommerce_sync_jobs as job
-       where job.id = any ($1) and job.state = 'done' and given_up.state = 'dead'
+       where job.id = any ($1) and job.state in ('done', 'dead') and given_up.state = 'dead' and given_up.id <> job.id
          and given_up.store_id = job.store_id and given_up.kind = job.kind and given_up.subject = job.subject`,
       [claimed.map(({ id }) => id)],
     )

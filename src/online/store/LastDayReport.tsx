@@ -80,11 +80,16 @@ function OperationLine(operation: Operation) {
   return (
     <li className="flex min-h-8 items-center gap-4 py-1 tabular-nums">
       <span className="min-w-0 grow truncate font-mono">{operation.operation}</span>
-      <span className="w-24 text-right">{count(operation.total)} calls</span>
-      <span className={cn('w-16 text-right', rate > BAD_SHARE ? 'text-destructive' : 'text-success')}>
+      <span className="w-20 whitespace-nowrap text-right">{count(operation.total)} calls</span>
+      <span
+        className={cn(
+          'w-16 whitespace-nowrap text-right',
+          rate > BAD_SHARE ? 'text-destructive' : 'text-success',
+        )}
+      >
         {Math.round(100 - 100 * rate)}% ok
       </span>
-      <span className="w-20 text-right text-muted-foreground">{Math.round(operation.latency)}ms</span>
+      <span className="w-16 text-right text-muted-foreground">{Math.round(operation.latency)}ms</span>
     </li>
   )
 }

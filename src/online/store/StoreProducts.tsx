@@ -148,7 +148,6 @@ function Result({
       {
         key: 'product',
         header: 'In Tillora',
-        width: 320,
         sortable: false,
         csv: false,
         cell: ({ wcId, wcName }) => (
@@ -157,7 +156,7 @@ function Result({
             options={options}
             value={picks[wcId]}
             onValueChange={(id) => setPicks((all) => ({ ...all, [wcId]: id }))}
-            className="h-control-sm"
+            className="h-control-sm max-w-80"
             placeholder="Search Tillora products…"
           />
         ),

@@ -47,6 +47,8 @@ export default function WooCommerceStoreSettings() {
   return <BranchStore key={branchId} branchId={branchId} tenantId={tenantId} />
 }
 
+const UNTRIED_MS = 3000
+
 function BranchStore(place: StorePlace) {
   const [params, change] = useAddress()
   const [links, setLinks] = useState<LinkResult | null>(null)
@@ -59,6 +61,9 @@ function BranchStore(place: StorePlace) {
   } = useQuery({
     queryKey: ['woocommerce_stores', place.branchId, 'settings'],
     queryFn: () => readStore(place.branchId),
+    // The backend tries a new link within seconds.
+    refetchInterval: ({ state: { data } }) =>
+      data?.active && data.status === 'unconfigured' ? UNTRIED_MS : false,
   })
   if (error && !store) return <LoadError what="The online store" error={error} onRetry={refetch} />
   if (store === undefined) return <PageHeader title={TITLE} />

@@ -109,6 +109,8 @@ begin
       select from branch_products as listing join products on products.id = listing.product_id
       where listing.branch_id = store.branch_id and listing.product_id = changed.product_id and is_available and is_active
         and product_type is distinct from 'ingredient')
+    -- In one order for everybody.
+    order by store.id, changed.product_id
     on conflict (store_id, kind, subject) where state in ('queued', 'failed') do nothing
   )
   select count(*) > 0 into _found from taken;

@@ -41,9 +41,11 @@ export default serverFunction({
     }),
   async run(call): Promise<{ ok: true; created: string[] }> {
     const { linked, answer } = await answerOf<string[]>(call)
-    await call.sql.query('update woocommerce_stores set webhooks_registered_at = now() where id = $1', [
-      linked.id,
-    ])
+    // What came before the shop told of it is asked for.
+    await call.sql.query(
+      'update woocommerce_stores set webhooks_registered_at = now(), next_ask_at = now() where id = $1',
+      [linked.id],
+    )
     return { ok: true, created: answer }
   },
 })

@@ -98,6 +98,12 @@ export interface ServerFunctions {
   'validate-kds-token': typeof import('./validate-kds-token').default
   'verify-manager-override': typeof import('./verify-manager-override').default
   'verify-turnstile': typeof import('./verify-turnstile').default
+  'woocommerce-auto-link-products': typeof import('./woocommerce-auto-link-products').default
+  'woocommerce-cron': typeof import('./woocommerce-cron').default
+  'woocommerce-disconnect-store': typeof import('./woocommerce-disconnect-store').default
+  'woocommerce-register-webhooks': typeof import('./woocommerce-register-webhooks').default
+  'woocommerce-save-store': typeof import('./woocommerce-save-store').default
+  'woocommerce-test-connection': typeof import('./woocommerce-test-connection').default
   'woocommerce-update-order-status': typeof import('./woocommerce-update-order-status').default
   'woocommerce-webhook-receiver': typeof import('./woocommerce-webhook-receiver').default
 }

@@ -5822,6 +5822,7 @@ export type Database = {
         store_id: string
         sync_state: string | null
         tenant_id: string
+        wc_parent_id: number | null
         wc_product_id: number | null
         wc_sku: string | null
       }, 'branch_id' | 'product_id' | 'store_id' | 'tenant_id', never, [
@@ -5833,10 +5834,13 @@ export type Database = {
       ]>
       woocommerce_stores: Table<{
         active: boolean
+        adds_vat: boolean | null
         auto_print_kitchen: boolean
         branch_id: string
         busy_until: string | null
+        catalogue_version: number
         created_at: string
+        goods_told_at: string | null
         id: string
         last_error: string | null
         last_error_at: string | null
@@ -6550,6 +6554,8 @@ export type Database = {
       unmatched_bank_lines: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }
       vat_outside_returns: { Args: { _book_id: string; _from: string; _to: string }; Returns: { id: string; entry_id: string; entry_number: string; entry_date: string; description: string; account_id: string; account: string; amount: number }[] }
       vat_return_figures: { Args: { _book_id: string; _from: string; _to: string }; Returns: { field_1: number; field_1a: number; field_2: number; field_3: number; field_5: number; field_6: number; field_13: number; field_14: number; field_15: number; field_20: number }[] }
+      web_shop_day: { Args: { _branch_id: string }; Returns: Json }
+      web_shop_queue: { Args: { _store_id: string }; Returns: Json }
     }
     Enums: { [_ in never]: never }
     CompositeTypes: { [_ in never]: never }

@@ -36,9 +36,9 @@ export interface ServerFunctions {
   'gcs-signed-download': typeof import('./gcs-signed-download').default
   'gcs-signed-upload': typeof import('./gcs-signed-upload').default
   'generate-product-image': typeof import('./generate-product-image').default
-  'integration-pair': typeof import('./integration-pair').default
   'hr-leave-accrue': typeof import('./hr-leave-accrue').default
   'hr-timesheet-sync': typeof import('./hr-timesheet-sync').default
+  'integration-pair': typeof import('./integration-pair').default
   'invite-staff': typeof import('./invite-staff').default
   'log-error': typeof import('./log-error').default
   'log-login-attempt': typeof import('./log-login-attempt').default
@@ -75,6 +75,7 @@ export interface ServerFunctions {
   'send-document-email': typeof import('./send-document-email').default
   'send-lead': typeof import('./send-lead').default
   'send-report-email': typeof import('./send-report-email').default
+  'send-ticket-reply': typeof import('./send-ticket-reply').default
   'send-welcome-email': typeof import('./send-welcome-email').default
   'set-user-branch-access': typeof import('./set-user-branch-access').default
   'set-user-permissions': typeof import('./set-user-permissions').default

@@ -5169,6 +5169,7 @@ export type Database = {
         status: string
         subject: string | null
         ticket_number: string | null
+        told_at: string | null
       }, never, never, [
         Link<'support_tickets_created_by_fkey', ['created_by'], 'profiles', ['id']>,
       ]>
@@ -6128,6 +6129,22 @@ export type Database = {
         Link<'order_items_kitchen_station_id_fkey', ['station_id'], 'kitchen_stations', ['id']>,
         Link<'sales_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
       ]
+      }
+      mail_log: {
+      Row: {
+        created_at: string | null
+        details: string | null
+        error_message: string | null
+        id: string | null
+        is_received: boolean | null
+        metadata: Json | null
+        person: string | null
+        recipient_email: string | null
+        status: string | null
+        subject: string | null
+        template_name: string | null
+      }
+      Relationships: []
       }
       manager_overrides: {
       Row: {

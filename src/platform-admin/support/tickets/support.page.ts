@@ -7,4 +7,5 @@ export default officePage({
   icon: Ticket,
   portals: ['admin'],
   words: 'help desk complaints',
+  load: () => import('./SupportTicketsConsole'),
 })

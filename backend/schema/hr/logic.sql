@@ -202,13 +202,20 @@ begin
   if _hours_differ then
     new.source := 'manual';
     new.status := 'approved';
+    new.overtime_hours := 0;
+    -- Corrected hours lie where the old ones lay: a night that began on a Saturday may be Sunday work.
+    if tg_op = 'UPDATE' and old.worked_hours > 0
+      and (new.sunday_hours, new.public_holiday_hours) = (old.sunday_hours, old.public_holiday_hours) then
+      new.sunday_hours := round(old.sunday_hours * new.worked_hours / old.worked_hours, 2);
+      new.public_holiday_hours := least(
+        round(old.public_holiday_hours * new.worked_hours / old.worked_hours, 2), new.worked_hours - new.sunday_hours);
+    end if;
     if new.sunday_hours + new.public_holiday_hours = 0 then
       if internal.is_holiday(new.tenant_id, new.work_date) then
         new.public_holiday_hours := new.worked_hours;
       elsif extract(isodow from new.work_date) = 7 then
         new.sunday_hours := new.worked_hours;
       end if;
-      if new.sunday_hours + new.public_holiday_hours > 0 then new.overtime_hours := 0; end if;
     end if;
   end if;
   if new.status <> 'approved' then

@@ -77,8 +77,11 @@ create trigger check_leave_decision after update of status on hr_leave_requests 
 create function copy_annual_leave_balance() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
-  employee uuid := case tg_op when 'DELETE' then old.employee_id else new.employee_id end;
+  _row constant hr_leave_balances := case tg_op when 'DELETE' then old else new end;
+  employee constant uuid := _row.employee_id;
 begin
+  -- An accrual changes all kinds of leave of everybody, and an employee's row is dear to write.
+  if exists (select from hr_leave_types where id = _row.leave_type_id and category <> 'annual') then return null; end if;
   update hr_employees set annual_leave_balance = (
     select balance_days
     from hr_leave_balances join hr_leave_types on hr_leave_types.id = leave_type_id

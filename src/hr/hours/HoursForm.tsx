@@ -31,13 +31,14 @@ export function HoursForm({ tenantId, employees, sheet }: HoursFormProps) {
   })
   const { control, watch } = form
   const [employeeId, date] = [watch('employee_id'), watch('work_date')]
+  const isPaid = Boolean(sheet?.payslip_id)
   const userId = sheet?.employee.user_id ?? employees.find(({ id }) => id === employeeId)?.user_id ?? null
   return (
     <RecordForm
       form={form}
       title={sheet ? employeeName(sheet.employee) : 'Add Hours'}
-      subtitle={sheet && `${day(sheet.work_date)}${sheet.payslip_id ? ', paid' : ''}`}
-      readOnly={Boolean(sheet?.payslip_id)}
+      subtitle={sheet && `${day(sheet.work_date)}${isPaid ? ', paid' : ''}`}
+      readOnly={isPaid}
       action={sheet?.status === 'review' && !form.isDirty && <ApproveButton id={sheet.id} />}
     >
       {!sheet && (
@@ -61,7 +62,9 @@ export function HoursForm({ tenantId, employees, sheet }: HoursFormProps) {
         name="worked_hours"
         label="Hours worked"
         required
-        hint="All hours of the day that aren’t paid yet. They replace those of the clock."
+        hint={
+          isPaid ? undefined : 'All hours of the day that aren’t paid yet. They replace those of the clock.'
+        }
       >
         {(field) => <NumberField {...field} min={0} max={24} className="w-32" />}
       </FormField>

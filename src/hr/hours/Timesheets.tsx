@@ -96,7 +96,7 @@ export default function Timesheets({ tenantId, branchId }: HrProps) {
           Add hours
         </Button>
       </div>
-      <HourFigures rows={data ?? []} />
+      {(data || !error) && <HourFigures rows={data} />}
       {waiting > 0 && (
         <Alert
           variant="warning"

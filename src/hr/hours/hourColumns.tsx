@@ -1,7 +1,8 @@
 import { capitalised } from '@/shared/capitals'
-import { day } from '@/shared/officeText'
+import { day, hours } from '@/shared/officeText'
 import type { DataColumn } from '@/ui/DataTable'
 import { Figure, FigureRow } from '@/ui/Figure'
+import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
 import { type Hours, sumHours } from './timesheets'
 
@@ -11,7 +12,7 @@ interface HoursRow extends Hours {
   status: string
 }
 
-const hours = (key: keyof Hours, header: string): DataColumn<HoursRow> => ({
+const hoursOf = (key: keyof Hours, header: string): DataColumn<HoursRow> => ({
   key,
   header,
   width: 90,
@@ -29,10 +30,10 @@ export const WORK_DATE: DataColumn<HoursRow> = {
 
 /** How long somebody has worked on a day, who says so, and whether it has been looked at. */
 export const HOUR_COLUMNS: DataColumn<HoursRow>[] = [
-  hours('worked_hours', 'Worked'),
-  hours('overtime_hours', 'OT'),
-  hours('sunday_hours', 'Sun'),
-  hours('public_holiday_hours', 'PH'),
+  hoursOf('worked_hours', 'Worked'),
+  hoursOf('overtime_hours', 'OT'),
+  hoursOf('sunday_hours', 'Sun'),
+  hoursOf('public_holiday_hours', 'PH'),
   {
     key: 'source',
     header: 'Source',
@@ -55,16 +56,22 @@ export const HOUR_COLUMNS: DataColumn<HoursRow>[] = [
 const FIGURES = [
   ['worked_hours', 'Total worked', 'All hours below'],
   ['overtime_hours', 'Overtime', 'Beyond 45 hours a week'],
-  ['sunday_hours', 'Sunday', 'Shifts that lay there for the most part'],
-  ['public_holiday_hours', 'Public holiday', 'Shifts that lay there for the most part'],
+  ['sunday_hours', 'Sunday', 'Paid as Sunday work'],
+  ['public_holiday_hours', 'Public holiday', 'Paid as holiday work'],
 ] as const
 
-export function HourFigures({ rows }: { rows: readonly Hours[] }) {
-  const sums = sumHours(rows)
+/** Without rows they are still being read. */
+export function HourFigures({ rows }: { rows: readonly Hours[] | undefined }) {
+  const sums = rows && sumHours(rows)
   return (
     <FigureRow>
       {FIGURES.map(([key, label, note]) => (
-        <Figure key={key} label={label} value={`${sums[key].toFixed(2)} h`} note={note} />
+        <Figure
+          key={key}
+          label={label}
+          value={sums ? hours(sums[key]) : <Skeleton className="my-1 h-6 w-24 sm:h-8" />}
+          note={note}
+        />
       ))}
     </FigureRow>
   )

@@ -8,10 +8,11 @@ import { type LeaveBalance, leaveBalancesOf } from './leaveBalances'
 const days = (
   key: 'opening_balance_days' | 'accrued_days' | 'taken_days' | 'adjusted_days' | 'balance_days',
   header: string,
+  width = 90,
 ): DataColumn<LeaveBalance> => ({
   key,
   header,
-  width: header.length > 9 ? 110 : 85,
+  width,
   numeric: true,
   hideOnPhone: key === 'balance_days' ? undefined : 'entirely',
   cell: (row) => (row[key] ?? 0).toFixed(2),
@@ -41,7 +42,7 @@ const COLUMNS: DataColumn<LeaveBalance>[] = [
   days('opening_balance_days', 'Opening'),
   days('accrued_days', 'Accrued'),
   days('taken_days', 'Taken'),
-  days('adjusted_days', 'Adjustments'),
+  days('adjusted_days', 'Adjustments', 120),
   days('balance_days', 'Balance'),
 ]
 

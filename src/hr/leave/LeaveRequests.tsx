@@ -11,7 +11,7 @@ import { useSave } from '@/ui/record/useSave'
 import { employeeName, employeesOf } from '../employees/employees'
 import type { HrProps } from '../hrSections'
 import { LeaveRequestForm } from './LeaveRequestForm'
-import { REQUEST_COLUMNS, REQUEST_STATE } from './leaveColumns'
+import { LEAVE_DAYS, LEAVE_STATE, LEAVE_TYPE } from './leaveColumns'
 import {
   cancelLeave,
   LEAVE_STATES,
@@ -21,30 +21,21 @@ import {
 } from './leaveRequests'
 import { useLeaveDecision } from './useLeaveDecision'
 
-const COLUMNS: DataColumn<LeaveRequest>[] = [
-  {
-    key: 'employee',
-    header: 'Employee',
-    sortable: false,
-    cell: ({ employee }) => employeeName(employee),
-  },
-  // The list grows without end, and is kept in the order in which people have asked.
-  ...REQUEST_COLUMNS.map((column): DataColumn<LeaveRequest> => ({ ...column, sortable: false })),
-  {
-    key: 'reason',
-    header: 'Reason',
-    sortable: false,
-    hideOnPhone: 'entirely',
-    cell: ({ reason }) => reason || '—',
-  },
-  { ...REQUEST_STATE, sortable: false },
+const ALL: DataColumn<LeaveRequest>[] = [
+  { key: 'employee', header: 'Employee', value: ({ employee }) => employeeName(employee) },
+  { ...LEAVE_TYPE, hideOnPhone: true },
+  ...LEAVE_DAYS,
+  { key: 'reason', header: 'Reason', hideOnPhone: 'entirely', cell: ({ reason }) => reason || '—' },
+  LEAVE_STATE,
 ]
+/** The list grows without end, and is kept in the order in which people have asked. */
+const COLUMNS = ALL.map((column): DataColumn<LeaveRequest> => ({ ...column, sortable: false }))
 
 /** Who has asked for leave, and what was decided. */
 export default function LeaveRequests({ tenantId, branchId }: HrProps) {
   const { data: employees } = useQuery(employeesOf(tenantId, branchId))
   const [isAsking, setAsking] = useState(false)
-  const { column: decision, dialog } = useLeaveDecision()
+  const { column: decision, actions, dialog } = useLeaveDecision()
   const accrual = useSave(() => callServerFunction('hr-leave-accrue', { tenant_id: tenantId }), {
     success: ({ accrued }) => `Accrual run: ${accrued} balance rows updated`,
     refresh: ['hr_leave_balances', 'hr_employees'],
@@ -72,7 +63,7 @@ export default function LeaveRequests({ tenantId, branchId }: HrProps) {
         fill
         source={useMemo(() => leaveRequestsOf(tenantId, branchId), [tenantId, branchId])}
         defaultSort={{ key: 'submitted_at', direction: 'desc' }}
-        columns={[...COLUMNS, decision]}
+        columns={[...COLUMNS, { ...decision, hideOnPhone: 'entirely' }]}
         filters={[
           { key: 'status', label: 'Status', kind: 'choice', options: LEAVE_STATES },
           {
@@ -83,6 +74,7 @@ export default function LeaveRequests({ tenantId, branchId }: HrProps) {
           },
         ]}
         rowMenu={(request) => [
+          ...actions(request),
           request.status === 'approved' && {
             label: 'Cancel leave',
             destructive: true,

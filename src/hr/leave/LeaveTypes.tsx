@@ -29,7 +29,7 @@ const COLUMNS: DataColumn<LeaveType>[] = [
     key: 'category',
     header: 'Category',
     width: 120,
-    hideOnPhone: true,
+    hideOnPhone: 'entirely',
     value: ({ category }) => labelIn(LEAVE_CATEGORIES, category),
   },
   { key: 'is_paid', header: 'Paid', width: 80, hideOnPhone: 'entirely', cell: (row) => yesOrNo(row.is_paid) },

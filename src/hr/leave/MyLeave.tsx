@@ -14,7 +14,7 @@ import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
 import { LeaveRequestForm } from './LeaveRequestForm'
 import { ownBalancesOf } from './leaveBalances'
-import { REQUEST_COLUMNS, REQUEST_STATE } from './leaveColumns'
+import { LEAVE_DAYS, LEAVE_STATE, LEAVE_TYPE } from './leaveColumns'
 import { cancelLeave, type OwnRequest, ownRequestsOf, REFRESHED_BY_LEAVE } from './leaveRequests'
 
 interface MyLeaveProps {
@@ -84,7 +84,7 @@ function Requests({ employee }: MyLeaveProps) {
   const cancelling: DataColumn<OwnRequest> = {
     key: 'cancel',
     header: '',
-    width: 56,
+    width: 72,
     sortable: false,
     csv: false,
     cell: (request) =>
@@ -118,7 +118,7 @@ function Requests({ employee }: MyLeaveProps) {
         rows={found.data}
         error={found.error}
         onRetry={found.refetch}
-        columns={[...REQUEST_COLUMNS, REQUEST_STATE, cancelling]}
+        columns={[LEAVE_TYPE, ...LEAVE_DAYS, LEAVE_STATE, cancelling]}
         empty={{ title: 'No requests submitted yet' }}
       />
       <FormDialog open={isAsking} onClose={() => setAsking(false)}>

@@ -2,17 +2,17 @@ import { useQuery } from '@tanstack/react-query'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { Section } from '@/ui/Section'
 import { employeeName } from '../employees/employees'
-import { REQUEST_COLUMNS } from './leaveColumns'
+import { LEAVE_DAYS, LEAVE_TYPE } from './leaveColumns'
 import { type LeaveRequest, teamOf, teamRequestsOf } from './leaveRequests'
 import { useLeaveDecision } from './useLeaveDecision'
 
 type Report = Awaited<ReturnType<ReturnType<typeof teamOf>['queryFn']>>[number]
 
-const WHO: DataColumn<LeaveRequest> = {
-  key: 'employee',
-  header: 'Employee',
-  value: ({ employee }) => employeeName(employee),
-}
+const REQUEST: DataColumn<LeaveRequest>[] = [
+  { key: 'employee', header: 'Employee', value: ({ employee }) => employeeName(employee) },
+  { ...LEAVE_TYPE, hideOnPhone: true },
+  ...LEAVE_DAYS,
+]
 
 const PEOPLE: DataColumn<Report>[] = [
   {
@@ -46,7 +46,7 @@ export function MyTeam({ employeeId }: { employeeId: string }) {
           rows={requests.data}
           error={requests.error}
           onRetry={requests.refetch}
-          columns={[WHO, ...REQUEST_COLUMNS, decision]}
+          columns={[...REQUEST, decision]}
           empty={{ title: 'Nothing pending' }}
         />
         {dialog}

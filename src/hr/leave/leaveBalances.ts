@@ -32,9 +32,7 @@ export const ownBalancesOf = (employeeId: string) => ({
       .select('id, balance_days, cycle_end_date, type:hr_leave_types(name)')
       .eq('employee_id', employeeId)
       .gte('cycle_end_date', sastDateString())
-      .order('created_at')
-      .order('id')
       .throwOnError()
-    return data
+    return [...data].sort((one, other) => (one.type?.name ?? '').localeCompare(other.type?.name ?? ''))
   },
 })

@@ -2,14 +2,23 @@ import { Check, X } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react'
 import { Button } from '@/ui/Button'
 import type { DataColumn } from '@/ui/DataTable'
+import type { MenuActions } from '@/ui/menuActions'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
 import { employeeName } from '../employees/employees'
 import { decideLeave, type LeaveRequest, REFRESHED_BY_LEAVE } from './leaveRequests'
 import { RejectLeaveForm } from './RejectLeaveForm'
 
-/** The column in which requests are approved and rejected, and the dialog that asks why. */
-export function useLeaveDecision(): { column: DataColumn<LeaveRequest>; dialog: ReactNode } {
+interface Decision {
+  column: DataColumn<LeaveRequest>
+  /** The same for a row's menu. */
+  actions: (request: LeaveRequest) => MenuActions
+  /** Asks why a request is rejected. */
+  dialog: ReactNode
+}
+
+/** Where requests for leave are approved and rejected. */
+export function useLeaveDecision(): Decision {
   const [rejected, reject] = useState<LeaveRequest | null>(null)
   const { mutate, isPending } = useSave(decideLeave, {
     success: 'Request approved',
@@ -50,10 +59,17 @@ export function useLeaveDecision(): { column: DataColumn<LeaveRequest>; dialog: 
     }),
     [mutate, isPending],
   )
+  const actions = (request: LeaveRequest): MenuActions =>
+    request.status === 'pending'
+      ? [
+          { label: 'Approve', onSelect: () => mutate({ id: request.id, status: 'approved' }) },
+          { label: 'Reject', onSelect: () => reject(request) },
+        ]
+      : []
   const dialog = (
     <FormDialog open={rejected !== null} onClose={() => reject(null)}>
       {rejected && <RejectLeaveForm request={rejected} />}
     </FormDialog>
   )
-  return { column, dialog }
+  return { column, actions, dialog }
 }

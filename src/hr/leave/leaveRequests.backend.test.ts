@@ -72,6 +72,7 @@ it('lets a leader decide once, and shows what is left', async () => {
   const left = async () => (await ownBalancesOf(waiter).queryFn()).map(({ balance_days }) => balance_days)
 
   const taken = await ask()
+  await expect(decideLeave({ id: taken, status: 'approved' })).rejects.toThrow('Somebody else decides')
   core.backendClient = asLeader
   expect(await teamOf(leader).queryFn()).toMatchObject([{ id: waiter, last_name: 'E2' }])
   expect(await teamRequestsOf(leader).queryFn()).toMatchObject([{ id: taken, total_days: 5 }])

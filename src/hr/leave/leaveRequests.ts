@@ -1,3 +1,4 @@
+import type { PostgrestError } from '@supabase/supabase-js'
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import { reachedRow } from '@/core/writes'
@@ -98,25 +99,40 @@ export interface LeaveDecision {
   notes?: string
 }
 
-export async function decideLeave({ id, status, notes = '' }: LeaveDecision): Promise<void> {
-  const { data } = await backendClient
-    .from('hr_leave_requests')
-    .update({ status, review_notes: notes })
-    .eq('id', id)
-    .eq('status', 'pending')
-    .select('id')
-    .throwOnError()
-  reachedRow(data, 'Nothing was changed: this request was decided or cancelled in the meantime.')
-}
+export const decideLeave = ({ id, status, notes = '' }: LeaveDecision) =>
+  change(
+    backendClient
+      .from('hr_leave_requests')
+      .update({ status, review_notes: notes })
+      .eq('id', id)
+      .eq('status', 'pending')
+      .select('id'),
+    'decided or cancelled',
+  )
 
 /** Whoever cancels gives the days back. */
-export const cancelLeave = (reason: string) => async (id: string) => {
-  const { data } = await backendClient
-    .from('hr_leave_requests')
-    .update({ status: 'cancelled', cancellation_reason: reason })
-    .eq('id', id)
-    .in('status', ['pending', 'approved'])
-    .select('id')
-    .throwOnError()
-  reachedRow(data, 'Nothing was changed: this request was rejected or cancelled in the meantime.')
+export const cancelLeave = (reason: string) => (id: string) =>
+  change(
+    backendClient
+      .from('hr_leave_requests')
+      .update({ status: 'cancelled', cancellation_reason: reason })
+      .eq('id', id)
+      .in('status', ['pending', 'approved'])
+      .select('id'),
+    'rejected or cancelled',
+  )
+
+/** Of the own leave, and that of people above him, the caller may read and not decide. */
+const NO_RIGHT = '42501'
+
+async function change(
+  update: PromiseLike<{ data: { id: string }[] | null; error: PostgrestError | null }>,
+  otherwise: string,
+): Promise<void> {
+  const { data, error } = await update
+  if (error?.code === NO_RIGHT) {
+    throw new Error('Somebody else decides on this leave: whom the person reports to, or head office.')
+  }
+  if (error) throw error
+  reachedRow(data ?? [], `Nothing was changed: this request was ${otherwise} in the meantime.`)
 }

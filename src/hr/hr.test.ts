@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { firstDayOfMonth, lastDayOfMonth } from './hours/month'
 import { countWorkingDays } from './leave/workingDays'
 import { generateEftCsv } from './payroll/eftExport'
 import type { PayrollSums } from './payroll/payrollSums'
@@ -120,4 +121,14 @@ it('counts Mondays to Fridays', () => {
     ['', '2027-01-08', 0],
   ] as const
   for (const [start, end, days] of cases) expect(countWorkingDays(start, end)).toBe(days)
+})
+
+it('knows where a month ends', () => {
+  for (const end of ['2026-12-31', '2027-02-28', '2028-02-29', '2027-04-30']) {
+    expect([firstDayOfMonth(end), lastDayOfMonth(`${end.slice(0, 7)}-01`), lastDayOfMonth(end)]).toEqual([
+      `${end.slice(0, 7)}-01`,
+      end,
+      end,
+    ])
+  }
 })

@@ -1,4 +1,17 @@
-import { Briefcase, Building2, ChartColumn, Layers, type LucideIcon, Scale, Users } from 'lucide-react'
+import {
+  Briefcase,
+  Building2,
+  CalendarCheck,
+  CalendarClock,
+  CalendarHeart,
+  ChartColumn,
+  Clock,
+  Layers,
+  type LucideIcon,
+  PartyPopper,
+  Scale,
+  Users,
+} from 'lucide-react'
 import type { ComponentType } from 'react'
 
 /** Papers and leave of people; and their pay, with all that tells it. Managers hold both by their role. */
@@ -31,6 +44,41 @@ export const HR_SECTIONS: readonly HrSection[] = [
     icon: Users,
     rights: ['manage_staff', 'pay_staff'],
     load: () => import('./employees/Employees'),
+  },
+  {
+    hr: 'leave-requests',
+    label: 'Leave Requests',
+    icon: CalendarCheck,
+    rights: ['manage_staff'],
+    load: () => import('./leave/LeaveRequests'),
+  },
+  {
+    hr: 'leave-balances',
+    label: 'Leave Balances',
+    icon: CalendarClock,
+    rights: ['manage_staff'],
+    load: () => import('./leave/LeaveBalances'),
+  },
+  {
+    hr: 'leave-types',
+    label: 'Leave Types',
+    icon: CalendarHeart,
+    rights: ['manage_staff'],
+    load: () => import('./leave/LeaveTypes'),
+  },
+  {
+    hr: 'timesheets',
+    label: 'Timesheets',
+    icon: Clock,
+    rights: ['manage_staff'],
+    load: () => import('./hours/Timesheets'),
+  },
+  {
+    hr: 'holidays',
+    label: 'Public Holidays',
+    icon: PartyPopper,
+    rights: ['manage_staff'],
+    load: () => import('./hours/PublicHolidays'),
   },
   {
     hr: 'ee-reports',

@@ -77,8 +77,11 @@ create trigger check_leave_decision after update of status on hr_leave_requests 
 create function copy_annual_leave_balance() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
-  employee uuid := case tg_op when 'DELETE' then old.employee_id else new.employee_id end;
+  _row constant hr_leave_balances := case tg_op when 'DELETE' then old else new end;
+  employee constant uuid := _row.employee_id;
 begin
+  -- An accrual changes all kinds of leave of everybody, and an employee's row is dear to write.
+  if exists (select from hr_leave_types where id = _row.leave_type_id and category <> 'annual') then return null; end if;
   update hr_employees set annual_leave_balance = (
     select balance_days
     from hr_leave_balances join hr_leave_types on hr_leave_types.id = leave_type_id
@@ -202,13 +205,20 @@ begin
   if _hours_differ then
     new.source := 'manual';
     new.status := 'approved';
+    new.overtime_hours := 0;
+    -- Corrected hours lie where the old ones lay: a night that began on a Saturday may be Sunday work.
+    if tg_op = 'UPDATE' and old.worked_hours > 0
+      and (new.sunday_hours, new.public_holiday_hours) = (old.sunday_hours, old.public_holiday_hours) then
+      new.sunday_hours := round(old.sunday_hours * new.worked_hours / old.worked_hours, 2);
+      new.public_holiday_hours := least(
+        round(old.public_holiday_hours * new.worked_hours / old.worked_hours, 2), new.worked_hours - new.sunday_hours);
+    end if;
     if new.sunday_hours + new.public_holiday_hours = 0 then
       if internal.is_holiday(new.tenant_id, new.work_date) then
         new.public_holiday_hours := new.worked_hours;
       elsif extract(isodow from new.work_date) = 7 then
         new.sunday_hours := new.worked_hours;
       end if;
-      if new.sunday_hours + new.public_holiday_hours > 0 then new.overtime_hours := 0; end if;
     end if;
   end if;
   if new.status <> 'approved' then

@@ -5,6 +5,7 @@ import { sendPartnerEvents } from './partner/events'
 import { sendDueReports } from './reportMails/sendDueReports'
 import { sendDueStatements } from './settlementMails/sendDueStatements'
 import { workForShops } from './storefront/work'
+import { tellSupportDesk } from './supportMails/tellDesk'
 
 /*
  * What happens by the clock and not because somebody asks. A local start runs it; a hosted project's scheduler calls the
@@ -30,6 +31,7 @@ export const TIMED_JOBS: readonly TimedJob[] = [
   // Whoever tries a schedule waits for its mail.
   { name: 'report mails', run: (db) => sendDueReports(db), everyMinutes: 0.1 },
   { name: 'settlement statements', run: (db) => sendDueStatements(db), everyMinutes: 15 },
+  { name: 'new tickets', run: tellSupportDesk, everyMinutes: 0.5 },
   // A guest waits for what a lost notice would have told.
   { name: 'web shops', run: workForShops, everyMinutes: 0.05 },
   { name: 'events for the partner site', run: sendPartnerEvents, everyMinutes: 0.1 },

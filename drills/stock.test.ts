@@ -15,6 +15,7 @@ import {
 import { recordStockAdjustment } from '@/inventory/waste/adjustments'
 import { timeDocumentNumber } from '@/shared/ids'
 import { type Backend, type Client, startServerBackend, startTestBackend } from '../backend/testing'
+import { openGunSafe } from './gunSafe'
 import { type Random, randomFrom } from './random'
 import { isLong, seedsToPlay } from './settings'
 import {
@@ -35,7 +36,7 @@ import {
 /*
  * Two branches, three tills, one of them often without a line, and an office that orders, receives, voids, sends on, writes
  * off, makes and counts while everybody goes on selling. Beside it stands what really lies on the shelves. In the end stock,
- * movements, places, serial units, batches and books all say the same.
+ * movements, places, serial units, batches, books and the firearms registers all say the same.
  */
 const core = vi.hoisted(() => ({ backendClient: null as unknown as Client }))
 vi.mock('@/core/backendClient', () => core)
@@ -445,7 +446,23 @@ async function play(random: Random) {
     sold.splice(sold.indexOf(sale), 1)
   }
 
+  // What is said of a phone with a serial number holds for a pistol.
+  await rows(`update products set firearms_register = 'firearm' where id = $1`, products.Phone)
+  const safe = openGunSafe(rows, random)
+  const storeOf = ({ branchId }: Place) => ({ tenantId, branchId })
+  async function keepRegister() {
+    told.push('register')
+    await safe.keep(storeOf(random.pick(places)))
+  }
+  async function returnDay() {
+    told.push('return the day')
+    await safe.returnDay(storeOf(random.pick(places)))
+  }
+
   const acts = [
+    keepRegister,
+    keepRegister,
+    returnDay,
     order,
     deliver,
     deliver,
@@ -474,13 +491,15 @@ async function play(random: Random) {
   await Promise.all(upload())
   while (onTheWay.length > 0) await arrive()
   const owed = vouchers.reduce((sum, voucher) => sum + voucher.owed, -sentBack)
-  return { room, owed, ordered, story: told.join(', ') }
+  const registered: number[] = []
+  for (const place of places) registered.push(await safe.close(storeOf(place)))
+  return { room, owed, ordered, registered, story: told.join(', ') }
 }
 
 it.each(SEEDS)(
   'has on the shelf what stock, movements, places, units, batches and books say (seed %i)',
   async (seed) => {
-    const { room, owed, ordered, story } = await play(randomFrom(seed))
+    const { room, owed, ordered, registered, story } = await play(randomFrom(seed))
     const { tenant, products, places } = room
     const found = await rows(
       `select
@@ -523,6 +542,8 @@ it.each(SEEDS)(
         batches: holds,
       })),
     )
+
+    expect(registered, story).toEqual(places.map(({ holds }) => holds.Phone))
 
     const orders = await rows<{ order: string; name: GoodsName; received: number }>(
       `select purchase_order_id as order, description as name, quantity_received::float as received

@@ -211,22 +211,19 @@ const MAY: Record<string, string> = {
   'managers add': `
     offline_pos_review_runs`,
   'managers read': `
-    bi_report_schedule_runs health_scores late_sales_reconciliation_queue loyalty_stamp_cards
+    bi_report_schedule_runs health_scores hr_pay_runs late_sales_reconciliation_queue loyalty_stamp_cards
     loyalty_transactions patron_account_transactions price_change_history refund_vouchers
     royalty_calculations sales_invoice_lines sales_invoices security_audit_log terminal_heartbeats
     user_permissions user_roles waiter_commissions waiter_fraud_alerts woocommerce_audit_log`,
   'managers read, add': `
-    cash_counts client_notes fc_certification_packs fc_register_entries stock_import_logs`,
+    cash_counts client_notes stock_import_logs`,
   'managers read, change': `
     purchase_order_suggestions woocommerce_sync_jobs`,
-  'managers read, add, change': `
-    hr_pay_runs`,
   'managers read, add, change, remove': `
     client_contacts credit_note_items credit_notes csv_import_batches csv_import_collisions
-    csv_import_staging customer_display_media fc_cfr_returns fc_dealer_settings hr_cost_centres patrons
-    stocktake_count_links`,
+    csv_import_staging customer_display_media hr_cost_centres patrons stocktake_count_links`,
   'managers (of superiors head office) read': `
-    hr_payslip_lines hr_payslips`,
+    hr_payslip_lines hr_payslips hr_timesheets`,
   'managers read; staff add': `
     audit_logs day_end_audit_log events`,
   'managers read, remove; staff add': `
@@ -249,16 +246,19 @@ const MAY: Record<string, string> = {
   'managers (of superiors head office) read; managers (of superiors owner) add': `
     hr_employment_contracts`,
   'managers (of superiors head office) read; managers (of superiors owner) add, change, remove': `
-    hr_banking_details hr_emergency_contacts hr_eti_calculations hr_leave_balances hr_leave_requests
-    hr_recurring_items hr_timesheets`,
+    hr_banking_details hr_emergency_contacts hr_leave_balances hr_leave_requests hr_recurring_items`,
   'managers (of superiors head office) read; owner add; managers (of superiors owner) change, remove': `
     hr_employees`,
   'administrators read': `
     client_documents`,
   'administrators read, remove': `
     system_backups`,
+  'administrators read, add': `
+    fc_certification_packs fc_register_entries`,
+  'administrators read, add, change': `
+    fc_cfr_returns`,
   'administrators read, add, change, remove': `
-    party_identifiers`,
+    fc_dealer_settings party_identifiers`,
   'administrators read, change': `
     terminal_trusted_devices`,
   'owner read': `
@@ -275,8 +275,8 @@ const MAY: Record<string, string> = {
   'head office read, add, change': `
     accounts`,
   'head office read, add, change, remove': `
-    bank_rules budgets exchange_rates finance_classes finance_projects fiscal_periods hr_statutory_filings
-    recurring_journal_lines recurring_journals`,
+    bank_rules budgets exchange_rates finance_classes finance_projects fiscal_periods hr_eti_calculations
+    hr_statutory_filings recurring_journal_lines recurring_journals`,
   'head office read, remove': `
     bank_transactions vat_returns`,
   'staff read; head office add, change': `

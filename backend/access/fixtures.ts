@@ -110,6 +110,7 @@ const OF_TYPE: Record<string, unknown> = {
   'time without time zone': '08:00',
   'text[]': [],
   'uuid[]': [],
+  'numeric[]': [],
 }
 
 /** Runs each statement by itself and undoes it; answers whether it reached a row. */

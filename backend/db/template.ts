@@ -2,7 +2,7 @@ import { cpSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSyn
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { numberSales } from '../seed/sales'
-import { shiftTimes } from '../seed/shift'
+import { SEAL_REGISTERS, shiftTimes } from '../seed/shift'
 import { buildDatabase, readDeployment, today } from './build'
 import { openEmbedded } from './embedded'
 import { PROJECT_DIR, templateFingerprint } from './files'
@@ -60,6 +60,7 @@ async function makeTemplate(template: string, state: string): Promise<void> {
       if (!earlier) return buildDatabase(sql)
       const { seeded_on } = (await readDeployment(sql))!
       await shiftTimes(sql, (Date.parse(today()) - Date.parse(seeded_on)) / 86_400_000)
+      await sql.exec(SEAL_REGISTERS)
       await numberSales(sql)
     })
     // Copies start faster from a database that has nothing left to write.

@@ -128,7 +128,8 @@ describe('a company that is deleted', () => {
     ).toEqual([{ id: helper }])
 
     await rows(
-      'insert into fc_cfr_returns (branch_id, tenant_id) values ($1, $2)',
+      `insert into fc_cfr_returns (branch_id, tenant_id, return_type, period_start, period_end)
+       values ($1, $2, 'saps_350a', '2026-01-05', '2026-01-11')`,
       dealer.branchId,
       dealer.id,
     )

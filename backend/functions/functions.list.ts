@@ -36,6 +36,8 @@ export interface ServerFunctions {
   'gcs-signed-download': typeof import('./gcs-signed-download').default
   'gcs-signed-upload': typeof import('./gcs-signed-upload').default
   'generate-product-image': typeof import('./generate-product-image').default
+  'hr-leave-accrue': typeof import('./hr-leave-accrue').default
+  'hr-timesheet-sync': typeof import('./hr-timesheet-sync').default
   'integration-pair': typeof import('./integration-pair').default
   'invite-staff': typeof import('./invite-staff').default
   'log-error': typeof import('./log-error').default
@@ -51,6 +53,9 @@ export interface ServerFunctions {
   'open-cash-session': typeof import('./open-cash-session').default
   'open-channels': typeof import('./open-channels').default
   'payfast-create-subscription': typeof import('./payfast-create-subscription').default
+  'payroll-bank-file': typeof import('./payroll-bank-file').default
+  'payroll-process-run': typeof import('./payroll-process-run').default
+  'payroll-send-payslip': typeof import('./payroll-send-payslip').default
   'pin-cashier-send-phone-otp': typeof import('./pin-cashier-send-phone-otp').default
   'pin-cashier-verify-phone-otp': typeof import('./pin-cashier-verify-phone-otp').default
   'practice-checkout': typeof import('./practice-checkout').default
@@ -70,6 +75,7 @@ export interface ServerFunctions {
   'send-document-email': typeof import('./send-document-email').default
   'send-lead': typeof import('./send-lead').default
   'send-report-email': typeof import('./send-report-email').default
+  'send-ticket-reply': typeof import('./send-ticket-reply').default
   'send-welcome-email': typeof import('./send-welcome-email').default
   'set-user-branch-access': typeof import('./set-user-branch-access').default
   'set-user-permissions': typeof import('./set-user-permissions').default
@@ -93,6 +99,12 @@ export interface ServerFunctions {
   'validate-kds-token': typeof import('./validate-kds-token').default
   'verify-manager-override': typeof import('./verify-manager-override').default
   'verify-turnstile': typeof import('./verify-turnstile').default
+  'woocommerce-auto-link-products': typeof import('./woocommerce-auto-link-products').default
+  'woocommerce-cron': typeof import('./woocommerce-cron').default
+  'woocommerce-disconnect-store': typeof import('./woocommerce-disconnect-store').default
+  'woocommerce-register-webhooks': typeof import('./woocommerce-register-webhooks').default
+  'woocommerce-save-store': typeof import('./woocommerce-save-store').default
+  'woocommerce-test-connection': typeof import('./woocommerce-test-connection').default
   'woocommerce-update-order-status': typeof import('./woocommerce-update-order-status').default
   'woocommerce-webhook-receiver': typeof import('./woocommerce-webhook-receiver').default
 }

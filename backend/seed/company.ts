@@ -13,8 +13,12 @@ export const DEMO_TENANT_ID = idOf('Tillora Demo')
 /** A second company: nobody of the first may see anything of it. */
 export const NEIGHBOUR_TENANT_ID = idOf('Karoo Padstal')
 
+/** A company of its own, for it has pages that no other needs. */
+export const GUN_SHOP_TENANT_ID = idOf('Limpopo Arms')
+
 export const DEMO_BOOK_ID = idOf('book', 'Tillora Demo')
 export const NEIGHBOUR_BOOK_ID = idOf('book', 'Karoo Padstal')
+const GUN_SHOP_BOOK_ID = idOf('book', 'Limpopo Arms')
 
 export const FRANCHISEE_ID = idOf('franchisee', 'Highveld Stores')
 
@@ -26,6 +30,8 @@ export const RESTAURANT = branch(DEMO_TENANT_ID, DEMO_BOOK_ID, 'CPT', 'Tillora K
 export const SHOP = branch(DEMO_TENANT_ID, DEMO_BOOK_ID, 'PTA', 'Tillora Market Pretoria')
 export const TRAINING = branch(DEMO_TENANT_ID, DEMO_BOOK_ID, 'DEMO', 'Tillora Training')
 export const PADSTAL = branch(NEIGHBOUR_TENANT_ID, NEIGHBOUR_BOOK_ID, 'GRT', 'Padstal Graaff-Reinet')
+export const GUN_SHOP = branch(GUN_SHOP_TENANT_ID, GUN_SHOP_BOOK_ID, 'PLK', 'Limpopo Arms Polokwane')
+export const GUN_STORE = branch(GUN_SHOP_TENANT_ID, GUN_SHOP_BOOK_ID, 'TZN', 'Limpopo Arms Tzaneen')
 
 export async function seedCompanies(sql: Sql): Promise<void> {
   await insertRows(sql, 'customers', [
@@ -62,11 +68,25 @@ export async function seedCompanies(sql: Sql): Promise<void> {
       business_type: 'retail',
       created_at: at(-120, '09:00'),
     },
+    {
+      id: GUN_SHOP_TENANT_ID,
+      name: 'Limpopo Arms',
+      code: 'LIMARMS',
+      registration_number: '2021/000002/07',
+      is_vat_registered: true,
+      vat_number: '4000000027',
+      contact_email: 'guns@demo.tillora.test',
+      contact_phone: '+27150000100',
+      address: '21 Voortrekker Street, Polokwane, 0699',
+      business_type: 'retail',
+      created_at: at(-90, '09:00'),
+    },
   ])
 
   await insertRows(sql, 'accounting_books', [
     { id: DEMO_BOOK_ID, customer_id: DEMO_TENANT_ID, name: 'Tillora Demo' },
     { id: NEIGHBOUR_BOOK_ID, customer_id: NEIGHBOUR_TENANT_ID, name: 'Karoo Padstal' },
+    { id: GUN_SHOP_BOOK_ID, customer_id: GUN_SHOP_TENANT_ID, name: 'Limpopo Arms' },
   ])
   await sql.query('select seed_default_coa(id) from accounting_books')
 
@@ -129,12 +149,17 @@ export async function seedCompanies(sql: Sql): Promise<void> {
       address: '3 Church Street, Graaff-Reinet, 6280',
       created_at: at(-120, '09:30'),
     },
+    ...[GUN_SHOP, GUN_STORE].map((store) => ({
+      ...place(store),
+      ownership_type: 'corporate',
+      created_at: at(-90, '09:30'),
+    })),
   ])
 
   await insertRows(
     sql,
     'branch_payment_methods',
-    [RESTAURANT, SHOP, TRAINING, PADSTAL].flatMap(({ id }) =>
+    [RESTAURANT, SHOP, TRAINING, PADSTAL, GUN_SHOP, GUN_STORE].flatMap(({ id }) =>
       ['cash', 'card', 'eft', 'voucher', 'account', 'wallet'].map((payment_method) => ({
         branch_id: id,
         payment_method,

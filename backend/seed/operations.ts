@@ -6,6 +6,8 @@ import { terminalsOf } from './terminals'
 
 const tenant_id = DEMO_TENANT_ID
 
+const MAILED_TICKET = 'd3b0c1f2-5a47-4c1e-9a35-7b6d1f0c2e01'
+
 /** Records that devices, services and jobs write, so that the consoles have something to show. */
 export async function seedOperations(sql: Sql): Promise<void> {
   const till = terminalsOf(RESTAURANT)[0]!
@@ -74,6 +76,16 @@ export async function seedOperations(sql: Sql): Promise<void> {
       created_by: owner.id,
       created_at: at(-4, '10:12'),
     },
+    {
+      id: MAILED_TICKET,
+      ticket_number: 'TK-10000002',
+      subject: 'My receipt shows no VAT number',
+      description: 'Hello, I need it for my books. Can you send it to me?',
+      category: 'billing',
+      source: 'email',
+      email_from: 'lerato@guests.tillora.test',
+      created_at: at(-1, '11:40'),
+    },
   ])
 
   const sync = { terminal_id: till.id, branch_id: RESTAURANT.id, direction: 'upload', entity: 'sales' }
@@ -122,6 +134,18 @@ export async function seedOperations(sql: Sql): Promise<void> {
   ])
 
   await insertRows(sql, 'email_audit_log', [
+    {
+      recipient_email: 'support@tillora.test',
+      template_name: 'inbound_email',
+      subject: 'My receipt shows no VAT number',
+      status: 'received',
+      metadata: {
+        from: 'lerato@guests.tillora.test',
+        ticket_id: MAILED_TICKET,
+        ticket_number: 'TK-10000002',
+      },
+      created_at: at(-1, '11:40'),
+    },
     {
       tenant_id,
       recipient_email: owner.email,

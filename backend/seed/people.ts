@@ -2,6 +2,8 @@ import type { Sql } from '../db/database'
 import { recordAcceptances } from '../functions/legal/recordAcceptances'
 import {
   DEMO_TENANT_ID,
+  GUN_SHOP,
+  GUN_SHOP_TENANT_ID,
   NEIGHBOUR_TENANT_ID,
   PADSTAL,
   RESTAURANT,
@@ -61,6 +63,8 @@ const SIGNED_UP: SeededPerson[] = [
   person(DEMO_TENANT_ID, 'hradmin', 'Nomsa Sithole', 'hr_admin'),
   person(DEMO_TENANT_ID, 'hr', 'Tebogo Mahlangu', 'hr_manager'),
   person(NEIGHBOUR_TENANT_ID, 'padstal', 'Hannes Vorster', 'customer_admin', '4826'),
+  person(GUN_SHOP_TENANT_ID, 'guns', 'Andries Fourie', 'customer_admin', '4826'),
+  person(GUN_SHOP, 'gunsmanager', 'Mpho Ramaphala', 'branch_manager', '7391'),
   person(null, 'operator', 'Thandeka Mokoena', 'super_admin'),
   person(null, 'support', 'Pieter van Wyk', 'global_admin'),
 ]

@@ -6,7 +6,6 @@ import { at, day, idOf, insertRows } from './rows'
 /** What every deployment needs before its first company arrives. */
 export async function seedPlatform(sql: Sql): Promise<void> {
   await seedPlans(sql)
-  await seedHolidays(sql)
   await seedReleases(sql)
   await seedAcademy(sql)
   await insertRows(sql, 'analytics_settings', [{ tenant_id: null }])
@@ -202,42 +201,6 @@ export async function seedSubscriptions(sql: Sql): Promise<void> {
       enabled: false,
     })),
   )
-}
-
-const YEARLY = {
-  '01-01': "New Year's Day",
-  '03-21': 'Human Rights Day',
-  '04-27': 'Freedom Day',
-  '05-01': "Workers' Day",
-  '06-16': 'Youth Day',
-  '08-09': "National Women's Day",
-  '09-24': 'Heritage Day',
-  '12-16': 'Day of Reconciliation',
-  '12-25': 'Christmas Day',
-  '12-26': 'Day of Goodwill',
-}
-const AROUND_EASTER = {
-  '2026-04-03': 'Good Friday',
-  '2026-04-06': 'Family Day',
-  '2027-03-26': 'Good Friday',
-  '2027-03-29': 'Family Day',
-  '2028-04-14': 'Good Friday',
-  '2028-04-17': 'Family Day',
-}
-
-async function seedHolidays(sql: Sql): Promise<void> {
-  const yearly = [2026, 2027, 2028].flatMap((year) =>
-    Object.entries(YEARLY).flatMap(([date, name]) => {
-      const holiday = { holiday_date: `${year}-${date}`, name }
-      const next = new Date(`${holiday.holiday_date}T00:00:00Z`)
-      if (next.getUTCDay() !== 0) return [holiday]
-      // By law the Monday after a holiday on a Sunday is one too.
-      next.setUTCDate(next.getUTCDate() + 1)
-      return [holiday, { holiday_date: next.toISOString().slice(0, 10), name: `${name} (observed)` }]
-    }),
-  )
-  const moving = Object.entries(AROUND_EASTER).map(([holiday_date, name]) => ({ holiday_date, name }))
-  await insertRows(sql, 'hr_public_holidays', [...yearly, ...moving])
 }
 
 async function seedReleases(sql: Sql): Promise<void> {

@@ -42,6 +42,7 @@ test.each([
      where tracking_mode = 'serial' and quantity <> (
        select count(*) from stock_units
        where stock_units.product_id = products.id and stock_units.branch_id = branch_stock.branch_id
+         and stock_units.status <> 'sold'
      )`,
   ],
   [

@@ -7,6 +7,7 @@ import { seedCompanies } from './company'
 import { seedConsents } from './consents'
 import { seedAttendance, seedCashUps, seedDayEnds, seedJournals } from './dayEnds'
 import { seedFloor } from './floor'
+import { seedGunShop } from './gunShop'
 import { makeHistory } from './history'
 import { seedMemberApp } from './memberApp'
 import { seedMenus } from './menus'
@@ -16,6 +17,7 @@ import { seedOpenOrders } from './openOrders'
 import { seedOperations } from './operations'
 import { DEMO_PASSWORD } from './password'
 import { seedPatrons, settlePatrons } from './patrons'
+import { seedPayroll } from './payroll'
 import { seedPeople } from './people'
 import { seedPictures } from './pictures'
 import { seedPlatform, seedSubscriptions } from './platform'
@@ -61,8 +63,10 @@ export async function seed(sql: Sql): Promise<void> {
   await seedTrade(sql)
   await seedJournals(sql)
   await seedCommissions(sql)
+  await seedPayroll(sql)
   await seedOperations(sql)
   await seedOpenOrders(sql)
+  await seedGunShop(sql)
   await seedAppReview(sql)
   await seedConsents(sql)
 }

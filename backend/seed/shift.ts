@@ -1,8 +1,8 @@
 import type { Sql } from '../db/database'
 
-/** Dates that stay what they are whichever day it is: birthdays and public holidays. */
+/** Dates that stay what they are whichever day it is: birthdays, public holidays and the months that were paid. */
 const FIXED_DATES = /(^|_)(birth|dob|birthday)(_|$)/
-const FIXED_TABLES = ['hr_public_holidays']
+const FIXED_TABLES = ['hr_public_holidays', 'hr_pay_periods', 'hr_payslips']
 
 /** Far enough away that no shifted row meets one that still waits. */
 const DETOUR_DAYS = 100_000
@@ -38,6 +38,20 @@ export async function shiftTimes(sql: Sql, days: number): Promise<void> {
   }
   await sql.query(`select set_config('session_replication_role', 'origin', true)`)
 }
+
+/** The rows of a firearms register hold the hash of their days, and of the row before. */
+export const SEAL_REGISTERS = `do $$
+declare
+  _row fc_register_entries;
+  _last fc_register_entries;
+begin
+  for _row in select * from fc_register_entries order by branch_id, register_type, entry_seq loop
+    _row.prev_hash := case when _row.entry_seq > 1 then _last.row_hash end;
+    _row.row_hash := internal.hash_of_entry(_row);
+    update fc_register_entries set prev_hash = _row.prev_hash, row_hash = _row.row_hash where id = _row.id;
+    _last := _row;
+  end loop;
+end $$`
 
 async function moveBy(sql: Sql, { name, columns }: TimedTable, days: number): Promise<void> {
   // A date plus whole days stays a date; a moment moves by 24 hours a day, the same in every time zone.

@@ -1,5 +1,5 @@
 import type { Sql } from '../db/database'
-import { PADSTAL, RESTAURANT, type SeededBranch, SHOP, TRAINING } from './company'
+import { GUN_SHOP, PADSTAL, RESTAURANT, type SeededBranch, SHOP, TRAINING } from './company'
 import { DEMO_PASSWORD } from './password'
 import { idOf, insertRows } from './rows'
 
@@ -26,6 +26,7 @@ export const SEEDED_TERMINALS = [
   terminal(SHOP, 3, 'lookup'),
   terminal(TRAINING, 1),
   terminal(PADSTAL, 1),
+  terminal(GUN_SHOP, 1),
 ]
 
 export const terminalsOf = (branch: SeededBranch) =>

@@ -14,6 +14,8 @@ export interface ShopKeys {
 
 export interface Shop extends ShopKeys {
   storeUrl: string
+  /** It may stand in this network: a stand-in. */
+  mayBeLocal: boolean
 }
 
 /** What a call came to, for the log and for the shop's health. */
@@ -40,19 +42,32 @@ const TIME_LIMIT_MS = 20_000
 const PRIVATE_HOST =
   /^(localhost|.*\.(localhost|local|internal|lan|home)|\[.*\]|0\..*|10\..*|127\..*|169\.254\..*|192\.168\..*|172\.(1[6-9]|2\d|3[01])\..*|100\.(6[4-9]|[7-9]\d|1[01]\d|12[0-7])\..*)$/i
 
+const PRIVATE_IPV6 = /^(::1?$|::ffff:|f[cd]|fe[89ab])/i
+
+const mayBeLocal = (setting: BackendContext['setting']) => setting('WEB_SHOPS_ANYWHERE') === 'true'
+
+/** A public name may lead into this network all the same. Not every runtime can tell. */
+async function leadsInside(hostname: string): Promise<boolean> {
+  try {
+    const { lookup } = await import('node:dns/promises')
+    const found = await lookup(hostname, { all: true })
+    return found.some(({ address, family }) => (family === 6 ? PRIVATE_IPV6 : PRIVATE_HOST).test(address))
+  } catch {
+    // A name that leads nowhere is found out by the call itself.
+    return false
+  }
+}
+
 /**
  * The address under which a shop is called, written in one way. Keys go there, so it must be encrypted and public; a
  * deployment may allow local ones (`WEB_SHOPS_ANYWHERE`), for a stand-in.
  */
 export function shopAddress(typed: string, setting: BackendContext['setting']): string {
-  const url = URL.parse(typed.trim())
+  const url = URL.canParse(typed.trim()) ? new URL(typed.trim()) : null
   if (!url || !/^https?:$/.test(url.protocol) || url.username || url.password) {
     throw new ShopError('The store URL is not a web address.', 'bad_address', null)
   }
-  if (
-    setting('WEB_SHOPS_ANYWHERE') !== 'true' &&
-    (url.protocol !== 'https:' || PRIVATE_HOST.test(url.hostname))
-  ) {
+  if (!mayBeLocal(setting) && (url.protocol !== 'https:' || PRIVATE_HOST.test(url.hostname))) {
     throw new ShopError(
       'The store URL must begin with https:// and be reachable from everywhere.',
       'bad_address',
@@ -69,8 +84,18 @@ export async function openShop(
   { storeUrl, sealed }: { storeUrl: string; sealed: string },
   setting: BackendContext['setting'],
 ): Promise<Shop> {
-  return { storeUrl, ...(await unseal<ShopKeys>(sealed, hostOf(storeUrl), setting('SEALING_KEY'))) }
+  const keys = await unseal<ShopKeys>(sealed, hostOf(storeUrl), setting('SEALING_KEY')).catch((error) => {
+    console.error(`[web shops] the keys of ${storeUrl}:`, error)
+    throw new ShopError('The stored keys cannot be read any more. Enter them again.', 'no_keys', null)
+  })
+  return shopWith(storeUrl, keys, setting)
 }
+
+export const shopWith = (storeUrl: string, keys: ShopKeys, setting: BackendContext['setting']): Shop => ({
+  storeUrl,
+  ...keys,
+  mayBeLocal: mayBeLocal(setting),
+})
 
 /** Asks the shop's programming interface. `calls` gets what happened, whatever that is. */
 export async function askShop<Reply>(
@@ -83,6 +108,11 @@ export async function askShop<Reply>(
   const begun = Date.now()
   const note = (statusCode: number | null, error: string | null) =>
     void calls.push({ operation, statusCode, latencyMs: Date.now() - begun, error })
+  if (!shop.mayBeLocal && (await leadsInside(new URL(shop.storeUrl).hostname))) {
+    const reason = 'The store URL leads to a private address.'
+    note(null, reason)
+    throw new ShopError(reason, 'bad_address', null)
+  }
   let response: Response
   let text: string
   try {

@@ -57,6 +57,8 @@ export interface StandInShop {
   send(notice: { hook: Hook; topic: string; body: string }): Promise<number>
   /** What the shop does to all that it is asked and should tell: nothing, while its line is cut. */
   isCut: boolean
+  /** It adds VAT to its prices where they don't hold it. */
+  pricesWithVat: boolean
   close(): Promise<void>
 }
 
@@ -106,15 +108,20 @@ export async function startStandInShop({ port = 0 } = {}): Promise<StandInShop> 
       const settings = { currency: 'ZAR', currency_symbol: 'R' }
       return { status: 200, body: { environment, settings } }
     }
+    if (list === 'settings') {
+      const isOn = more[1] === 'woocommerce_calc_taxes' || shop.pricesWithVat
+      return { status: 200, body: { id: more[1], value: isOn ? 'yes' : 'no' } }
+    }
     // Variations are kept with the products, under ids of their own.
     const isOfProduct = list === 'products' && more[1] === 'variations'
+    const parent = isOfProduct ? Number(more[0]) : 0
     const items = lists[list]
     if (!items) return { status: 404, body: { code: 'rest_no_route', message: 'No route was found.' } }
     const [id, action] = isOfProduct ? [more[2], more[2]] : more
     if (id === 'batch' || action === 'batch') {
       const update = await Promise.all(
         ((body.update as Item[]) ?? []).map(async ({ id: one, ...fields }) =>
-          items.has(one)
+          items.has(one) && (list !== 'products' || Number(items.get(one)!.parent_id) === parent)
             ? changeItem(list, one, fields)
             : { id: one, error: { code: 'invalid_id', message: 'Invalid ID.', data: { status: 400 } } },
         ),
@@ -124,9 +131,7 @@ export async function startStandInShop({ port = 0 } = {}): Promise<StandInShop> 
     }
     if (request.method === 'POST' && !id) return { status: 201, body: addItem(list, body) }
     if (!id) {
-      const found = [...items.values()].filter(
-        matches(url.searchParams, isOfProduct ? Number(more[0]) : undefined),
-      )
+      const found = [...items.values()].filter(matches(url.searchParams, parent))
       const [size, page] = [
         Number(url.searchParams.get('per_page') ?? 10),
         Number(url.searchParams.get('page') ?? 1),
@@ -177,6 +182,7 @@ export async function startStandInShop({ port = 0 } = {}): Promise<StandInShop> 
     hooks,
     sent: [],
     isCut: false,
+    pricesWithVat: true,
     addProduct: (product) => addItem('products', product),
     async order({ items, delivery = 0, status, method = 'payfast', isPaid = true, ...fields }) {
       const total = items.reduce((sum, item) => sum + item.total, delivery)
@@ -271,12 +277,14 @@ async function readJson(request: IncomingMessage): Promise<Fields> {
 
 /** What a list is asked for. A product's variations are asked for by their parent. */
 const matches =
-  (asked: URLSearchParams, parent = 0) =>
+  (asked: URLSearchParams, parent: number) =>
   (item: Item): boolean => {
     const status = asked.get('status')
     const after = asked.get('modified_after')
+    const include = asked.get('include')?.split(',')
     return (
       (item.parent_id === undefined || item.parent_id === parent) &&
+      (!include || include.includes(String(item.id))) &&
       (!status || status === 'any' || item.status === status) &&
       (!after || String(item.date_modified_gmt) >= after) &&
       (!asked.get('sku') || item.sku === asked.get('sku'))

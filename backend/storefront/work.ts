@@ -3,6 +3,7 @@ import type { Database } from '../db/database'
 import { tellShop } from './jobs'
 import { takeWaitingNotices } from './notices'
 import { readShopOrder } from './readOrder'
+import { arePricesWithVat } from './settings'
 import { askShop, noteShopCalls, openShop, type Shop, type ShopCall, ShopError } from './shop'
 
 interface DueShop {
@@ -20,15 +21,39 @@ interface DueShop {
  */
 export async function workForShops(db: Database, setting: BackendContext['setting']): Promise<void> {
   await takeWaitingNotices(db)
+  await queueGoods(db)
+  const end = Date.now() + ROUND_MS
+  const work = async () => {
+    while (Date.now() < end) {
+      const shop = await claimShop(db)
+      if (!shop) return
+      await workFor(db, shop, setting)
+    }
+  }
+  await Promise.all(Array.from({ length: SHOPS_AT_ONCE }, work))
+}
+
+/** One that doesn't answer keeps back few others. */
+const SHOPS_AT_ONCE = 6
+
+/** What came meanwhile has its turn after that, also where a shop still has thousands of products to come. */
+const ROUND_MS = 30_000
+
+/** The embedded database serves tills in between. */
+const PAUSE_MS = 50
+
+async function queueGoods(db: Database): Promise<void> {
+  await db.query('select internal.collect_shop_news()')
   for (;;) {
-    const shop = await claimShop(db)
-    if (!shop) return
-    await workFor(db, shop, setting)
+    const { rows } = await db.query<{ found: boolean }>('select internal.queue_shop_goods() as found')
+    if (!rows[0]?.found) return
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
   }
 }
 
-/** Longer than a run without an answer takes: whoever began it was killed. */
+/** Whoever has not renewed it for so long was killed. */
 const LEASE = '3 minutes'
+const RENEWAL_MS = 60_000
 
 async function claimShop(db: Database): Promise<DueShop | undefined> {
   const { rows } = await db.query<DueShop>(
@@ -57,6 +82,12 @@ async function claimShop(db: Database): Promise<DueShop | undefined> {
 
 async function workFor(db: Database, due: DueShop, setting: BackendContext['setting']): Promise<void> {
   const calls: ShopCall[] = []
+  const renewing = setInterval(() => {
+    db.query('update woocommerce_stores set busy_until = now() + $2::interval where id = $1', [
+      due.id,
+      LEASE,
+    ]).catch((error) => console.error(`[web shops] ${due.storeUrl}:`, error))
+  }, RENEWAL_MS)
   try {
     // Left by a run that was killed.
     await db.query(
@@ -68,11 +99,15 @@ async function workFor(db: Database, due: DueShop, setting: BackendContext['sett
       [due.id],
     )
     const shop = await openShop(due, setting)
-    if (due.askSince) await askForOrders(db, due, shop, calls)
+    if (due.askSince) {
+      await askForOrders(db, due, shop, calls)
+      await askAboutVat(db, due, shop, calls)
+    }
     await tellShop(db, due.id, shop, calls)
   } catch (error) {
     if (!(error instanceof ShopError)) console.error(`[web shops] ${due.storeUrl}:`, error)
   } finally {
+    clearInterval(renewing)
     await db.transaction(async (sql) => {
       await noteShopCalls(sql, { branchId: due.branchId, storeId: due.id }, calls)
       await sql.query('update woocommerce_stores set busy_until = now() where id = $1', [due.id])
@@ -113,7 +148,16 @@ async function askForOrders(
     'update woocommerce_stores set orders_asked_until = $2::timestamptz - $3::interval where id = $1',
     [id, begun, OVERLAP],
   )
-  await switchNoticesOn(shop, calls)
+  await switchNoticesOn(id, shop, calls)
+}
+
+/** With another answer than before all prices are wrong. */
+async function askAboutVat(db: Database, { id }: DueShop, shop: Shop, calls: ShopCall[]): Promise<void> {
+  const addsVat = !(await arePricesWithVat(shop, calls))
+  await db.query(
+    `update woocommerce_stores set adds_vat = $2, goods_told_at = null where id = $1 and adds_vat is distinct from $2`,
+    [id, addsVat],
+  )
 }
 
 interface ShopNotice {
@@ -123,7 +167,7 @@ interface ShopNotice {
 }
 
 /** After five failures in a row a shop tells nothing any more. */
-async function switchNoticesOn(shop: Shop, calls: ShopCall[]): Promise<void> {
+async function switchNoticesOn(storeId: string, shop: Shop, calls: ShopCall[]): Promise<void> {
   const { reply } = await askShop<ShopNotice[]>(
     shop,
     calls,
@@ -131,7 +175,7 @@ async function switchNoticesOn(shop: Shop, calls: ShopCall[]): Promise<void> {
     'webhooks?status=disabled&per_page=100',
   )
   for (const { id, delivery_url } of reply) {
-    if (!delivery_url.includes('/woocommerce-webhook-receiver')) continue
+    if (!delivery_url.includes(storeId)) continue
     await askShop(shop, calls, 'webhooks.on', `webhooks/${id}`, { method: 'PUT', body: { status: 'active' } })
   }
 }

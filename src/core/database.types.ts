@@ -490,6 +490,7 @@ export type Database = {
         usb_vendor_id: string | null
       }, 'branch_id' | 'name', never, [
         Link<'branch_printers_assigned_station_id_fkey', ['assigned_station_id'], 'kitchen_stations', ['id']>,
+        Link<'branch_printers_assigned_terminal_id_fkey', ['assigned_terminal_id'], 'terminal_places', ['id']>,
         Link<'branch_printers_assigned_terminal_id_fkey', ['assigned_terminal_id'], 'terminals', ['id']>,
         Link<'branch_printers_assigned_terminal_id_fkey', ['assigned_terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
         Link<'branch_printers_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
@@ -672,6 +673,7 @@ export type Database = {
         variance: number | null
       }, 'branch_id', never, [
         Link<'cash_register_sessions_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'cash_register_sessions_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'cash_register_sessions_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'cash_register_sessions_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
         Link<'cash_register_sessions_user_id_fkey', ['user_id'], 'profiles', ['id']>,
@@ -1110,6 +1112,7 @@ export type Database = {
         Link<'day_end_audit_log_performed_by_fkey', ['performed_by'], 'profiles', ['id']>,
         Link<'day_end_audit_log_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'day_end_audit_log_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+        Link<'day_end_audit_log_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'day_end_audit_log_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'day_end_audit_log_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -1390,6 +1393,7 @@ export type Database = {
         Link<'desktop_force_updates_created_by_fkey', ['created_by'], 'profiles', ['id']>,
         Link<'desktop_force_updates_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
         Link<'desktop_force_updates_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
+        Link<'desktop_force_updates_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'desktop_force_updates_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'desktop_force_updates_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -1404,6 +1408,7 @@ export type Database = {
         terminal_id: string | null
         to_version: string | null
       }, never, never, [
+        Link<'desktop_update_events_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'desktop_update_events_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'desktop_update_events_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -1486,6 +1491,7 @@ export type Database = {
         Link<'drawer_payouts_petty_cash_account_id_fkey', ['petty_cash_account_id'], 'petty_cash_accounts', ['id']>,
         Link<'drawer_payouts_supplier_id_fkey', ['supplier_id'], 'fin_suppliers', ['id']>,
         Link<'drawer_payouts_supplier_id_fkey', ['supplier_id'], 'suppliers', ['id']>,
+        Link<'drawer_payouts_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'drawer_payouts_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'drawer_payouts_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -1686,6 +1692,7 @@ export type Database = {
         first_entry_seq: number | null
         id: string
         last_entry_seq: number | null
+        last_row_hash: string | null
         page_count: number | null
         period_end: string
         period_start: string
@@ -1752,9 +1759,11 @@ export type Database = {
         calibre: string | null
         correction_reason: string | null
         created_at: string
+        created_by: string | null
         direction: string | null
         entry_date: string
         entry_seq: number | null
+        happened_on: string | null
         id: string
         make: string | null
         model: string | null
@@ -2032,6 +2041,7 @@ export type Database = {
         Link<'hdc_sessions_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'hdc_sessions_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'hdc_sessions_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+        Link<'hdc_sessions_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'hdc_sessions_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'hdc_sessions_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -2081,6 +2091,7 @@ export type Database = {
         Link<'held_orders_held_by_fkey', ['held_by'], 'profiles', ['id']>,
         Link<'held_orders_sale_id_fkey', ['sale_id'], 'sales', ['id']>,
         Link<'held_orders_table_id_fkey', ['table_id'], 'pos_tables', ['id']>,
+        Link<'held_orders_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'held_orders_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'held_orders_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -2184,6 +2195,7 @@ export type Database = {
         date_of_birth: string | null
         date_terminated: string | null
         department_id: string | null
+        directive_percent: number | null
         email: string | null
         employee_number: string
         employment_status: string
@@ -2198,6 +2210,7 @@ export type Database = {
         is_disabled: boolean
         is_foreign_national: boolean
         last_name: string
+        medical_members: number
         middle_names: string | null
         notes: string | null
         occupational_level: string | null
@@ -2223,6 +2236,7 @@ export type Database = {
         title: string | null
         uif_status: string | null
         user_id: string | null
+        works_sundays: boolean
       }, 'employee_number' | 'first_name' | 'last_name' | 'tenant_id', 'is_active' | 'start_date' | 'status', [
         Link<'hr_employees_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'hr_employees_cost_centre_id_fkey', ['cost_centre_id'], 'hr_cost_centres', ['id']>,
@@ -2272,6 +2286,7 @@ export type Database = {
       ]>
       hr_leave_balances: Table<{
         accrued_days: number
+        accrued_months: number
         adjusted_days: number
         balance_days: number | null
         created_at: string
@@ -2366,12 +2381,15 @@ export type Database = {
         Link<'hr_pay_periods_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]>
       hr_pay_runs: Table<{
+        bank_file_at: string | null
+        bank_file_by: string | null
         branch_id: string | null
         created_at: string
         description: string | null
         gl_journal_id: string | null
         id: string
         period_id: string | null
+        remarks: Json
         run_number: string
         status: string
         tenant_id: string
@@ -2380,6 +2398,7 @@ export type Database = {
         total_paye: number | null
         total_uif_ee: number | null
       }, 'run_number' | 'tenant_id', never, [
+        Link<'hr_pay_runs_bank_file_by_fkey', ['bank_file_by'], 'profiles', ['id']>,
         Link<'hr_pay_runs_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'hr_pay_runs_gl_journal_id_fkey', ['gl_journal_id'], 'journal_entries', ['id']>,
         Link<'hr_pay_runs_period_id_fkey', ['period_id'], 'hr_pay_periods', ['id']>,
@@ -2399,18 +2418,23 @@ export type Database = {
         Link<'hr_payslip_lines_payslip_id_fkey', ['payslip_id'], 'hr_payslips', ['id']>,
       ]>
       hr_payslips: Table<{
+        annual_earnings: number
+        bank_file_at: string | null
         created_at: string
         employee_id: string
         gross_earnings: number
+        hours: number | null
         id: string
         net_pay: number
         other_deductions: number
         pay_date: string | null
+        pay_method: string | null
         pay_run_id: string
         paye: number
         payslip_number: string | null
         period_end: string | null
         period_start: string | null
+        periods_per_year: number | null
         sdl: number
         status: string
         tax_year: number | null
@@ -2489,12 +2513,29 @@ export type Database = {
         Link<'hr_statutory_filings_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'hr_statutory_filings_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]>
+      hr_tax_years: Table<{
+        limits: number[]
+        medical_credit_first_two: number
+        medical_credit_others: number
+        pension_limit: number
+        pension_percent: number
+        rates: number[]
+        rebate: number
+        rebate_from_65: number
+        rebate_from_75: number
+        sdl_percent: number
+        tax_year: number
+        uif_monthly_limit: number
+        uif_percent: number
+      }, 'limits' | 'medical_credit_first_two' | 'medical_credit_others' | 'pension_limit' | 'pension_percent' | 'rates' | 'rebate' | 'rebate_from_65' | 'rebate_from_75' | 'tax_year' | 'uif_monthly_limit', never, []>
       hr_timesheets: Table<{
         created_at: string
         employee_id: string
         id: string
         overtime_hours: number
+        payslip_id: string | null
         public_holiday_hours: number
+        reviewed_by: string | null
         scheduled_hours: number | null
         source: string
         status: string
@@ -2504,6 +2545,8 @@ export type Database = {
         worked_hours: number
       }, 'employee_id' | 'tenant_id' | 'work_date', never, [
         Link<'hr_timesheets_employee_id_fkey', ['employee_id'], 'hr_employees', ['id']>,
+        Link<'hr_timesheets_payslip_id_fkey', ['payslip_id'], 'hr_payslips', ['id']>,
+        Link<'hr_timesheets_reviewed_by_fkey', ['reviewed_by'], 'profiles', ['id']>,
         Link<'hr_timesheets_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'hr_timesheets_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]>
@@ -2644,6 +2687,7 @@ export type Database = {
         Link<'late_sales_reconciliation_queue_sale_id_fkey', ['sale_id'], 'sales', ['id']>,
         Link<'late_sales_reconciliation_queue_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'late_sales_reconciliation_queue_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+        Link<'late_sales_reconciliation_queue_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'late_sales_reconciliation_queue_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'late_sales_reconciliation_queue_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -3696,6 +3740,7 @@ export type Database = {
         bin_location: string | null
         bom_enabled: boolean
         brand: string | null
+        calibre: string | null
         category: string | null
         category_id: string | null
         code: string | null
@@ -3709,6 +3754,7 @@ export type Database = {
         description: string | null
         discount_percent: number | null
         display_order: number | null
+        firearms_register: string | null
         flavour: string | null
         id: string
         image_url: string | null
@@ -4327,6 +4373,7 @@ export type Database = {
         Link<'sales_hdc_activated_by_fkey', ['hdc_activated_by'], 'profiles', ['id']>,
         Link<'sales_import_batch_id_fkey', ['import_batch_id'], 'csv_import_batches', ['id']>,
         Link<'sales_table_id_fkey', ['table_id'], 'pos_tables', ['id']>,
+        Link<'sales_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'sales_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'sales_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
         Link<'sales_user_id_fkey', ['user_id'], 'profiles', ['id']>,
@@ -5122,6 +5169,7 @@ export type Database = {
         status: string
         subject: string | null
         ticket_number: string | null
+        told_at: string | null
       }, never, never, [
         Link<'support_tickets_created_by_fkey', ['created_by'], 'profiles', ['id']>,
       ]>
@@ -5140,6 +5188,7 @@ export type Database = {
         terminal_id: string | null
       }, never, never, [
         Link<'sync_events_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'sync_events_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'sync_events_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'sync_events_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5164,6 +5213,7 @@ export type Database = {
         Link<'system_backups_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'system_backups_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
         Link<'system_backups_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
+        Link<'system_backups_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'system_backups_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'system_backups_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5255,6 +5305,7 @@ export type Database = {
         terminal_id: string | null
       }, 'action', never, [
         Link<'terminal_access_logs_admin_user_id_fkey', ['admin_user_id'], 'profiles', ['id']>,
+        Link<'terminal_access_logs_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'terminal_access_logs_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'terminal_access_logs_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5277,6 +5328,7 @@ export type Database = {
         Link<'terminal_activity_reports_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'terminal_activity_reports_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'terminal_activity_reports_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+        Link<'terminal_activity_reports_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'terminal_activity_reports_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'terminal_activity_reports_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
         Link<'terminal_activity_reports_uploaded_by_fkey', ['uploaded_by'], 'profiles', ['id']>,
@@ -5291,6 +5343,7 @@ export type Database = {
         trading_date: string
       }, 'branch_id' | 'trading_date', never, [
         Link<'terminal_floats_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'terminal_floats_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'terminal_floats_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'terminal_floats_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5313,6 +5366,7 @@ export type Database = {
         Link<'terminal_heartbeats_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'terminal_heartbeats_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
         Link<'terminal_heartbeats_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
+        Link<'terminal_heartbeats_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id'], true>,
         Link<'terminal_heartbeats_terminal_id_fkey', ['terminal_id'], 'terminals', ['id'], true>,
         Link<'terminal_heartbeats_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id'], true>,
       ]>
@@ -5323,6 +5377,7 @@ export type Database = {
         terminal_id: string
       }, 'section_id' | 'terminal_id', never, [
         Link<'terminal_sections_section_id_fkey', ['section_id'], 'floor_sections', ['id']>,
+        Link<'terminal_sections_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'terminal_sections_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'terminal_sections_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5334,6 +5389,7 @@ export type Database = {
         terminal_id: string
       }, 'terminal_id', never, [
         Link<'terminal_settings_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'terminal_settings_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id'], true>,
         Link<'terminal_settings_terminal_id_fkey', ['terminal_id'], 'terminals', ['id'], true>,
         Link<'terminal_settings_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id'], true>,
       ]>
@@ -5379,6 +5435,7 @@ export type Database = {
         Link<'terminal_shift_closures_excluded_by_fkey', ['excluded_by'], 'profiles', ['id']>,
         Link<'terminal_shift_closures_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'terminal_shift_closures_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+        Link<'terminal_shift_closures_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'terminal_shift_closures_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'terminal_shift_closures_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5398,6 +5455,7 @@ export type Database = {
       }, 'device_id', never, [
         Link<'terminal_trusted_devices_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'terminal_trusted_devices_revoked_by_fkey', ['revoked_by'], 'profiles', ['id']>,
+        Link<'terminal_trusted_devices_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'terminal_trusted_devices_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'terminal_trusted_devices_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5435,6 +5493,7 @@ export type Database = {
         Link<'trading_day_overrides_opened_by_fkey', ['opened_by'], 'profiles', ['id']>,
         Link<'trading_day_overrides_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'trading_day_overrides_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+        Link<'trading_day_overrides_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'trading_day_overrides_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'trading_day_overrides_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5748,6 +5807,7 @@ export type Database = {
         wc_status: string | null
       }, 'branch_id', never, [
         Link<'woocommerce_orders_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'woocommerce_orders_loaded_terminal_id_fkey', ['loaded_terminal_id'], 'terminal_places', ['id']>,
         Link<'woocommerce_orders_loaded_terminal_id_fkey', ['loaded_terminal_id'], 'terminals', ['id']>,
         Link<'woocommerce_orders_loaded_terminal_id_fkey', ['loaded_terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
         Link<'woocommerce_orders_store_id_fkey', ['store_id'], 'woocommerce_stores', ['id']>,
@@ -5763,6 +5823,7 @@ export type Database = {
         store_id: string
         sync_state: string | null
         tenant_id: string
+        wc_parent_id: number | null
         wc_product_id: number | null
         wc_sku: string | null
       }, 'branch_id' | 'product_id' | 'store_id' | 'tenant_id', never, [
@@ -5774,10 +5835,13 @@ export type Database = {
       ]>
       woocommerce_stores: Table<{
         active: boolean
+        adds_vat: boolean | null
         auto_print_kitchen: boolean
         branch_id: string
         busy_until: string | null
+        catalogue_version: number
         created_at: string
+        goods_told_at: string | null
         id: string
         last_error: string | null
         last_error_at: string | null
@@ -6003,6 +6067,33 @@ export type Database = {
         Link<'grv_headers_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]
       }
+      help_conversations: {
+      Row: {
+        created_at: string | null
+        id: string | null
+        message_count: number | null
+        portal_type: string | null
+        preview: string | null
+        rating: number | null
+        said: string | null
+        support_ticket_id: string | null
+        user_name: string | null
+      }
+      Relationships: [
+        Link<'zippie_help_sessions_support_ticket_id_fkey', ['support_ticket_id'], 'support_tickets', ['id']>,
+      ]
+      }
+      help_questions: {
+      Row: {
+        answer: string | null
+        created_at: string | null
+        id: string | null
+        page_context: string | null
+        question: string | null
+        user_name: string | null
+      }
+      Relationships: []
+      }
       house_accounts: {
       Row: {
         account_number: string | null
@@ -6038,6 +6129,22 @@ export type Database = {
         Link<'order_items_kitchen_station_id_fkey', ['station_id'], 'kitchen_stations', ['id']>,
         Link<'sales_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
       ]
+      }
+      mail_log: {
+      Row: {
+        created_at: string | null
+        details: string | null
+        error_message: string | null
+        id: string | null
+        is_received: boolean | null
+        metadata: Json | null
+        person: string | null
+        recipient_email: string | null
+        status: string | null
+        subject: string | null
+        template_name: string | null
+      }
+      Relationships: []
       }
       manager_overrides: {
       Row: {
@@ -6173,6 +6280,21 @@ export type Database = {
         Link<'fin_suppliers_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]
       }
+      terminal_places: {
+      Row: {
+        branch_code: string
+        branch_id: string
+        branch_name: string
+        customer_name: string
+        id: string
+        is_active: boolean
+        terminal_code: string
+        username: string | null
+      }
+      Relationships: [
+        Link<'terminals_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+      ]
+      }
       v_ai_billing_itemized: {
       Row: {
         caller_ip: string | null
@@ -6297,6 +6419,7 @@ export type Database = {
       bi_report_audit_gaps: { Args: { p_hours: number; p_customer_id?: string | null }; Returns: { run_id: string; recipient_email: string; message_id: string }[] }
       branch_figures: { Args: { _branch_id: string }; Returns: Json }
       branch_today: { Args: { _branch_id: string }; Returns: Json }
+      cancel_pay_run: { Args: { _pay_run_id: string; _has_bank_paid: boolean }; Returns: undefined }
       cancel_stocktake: { Args: { p_stocktake_id: string; p_user_id?: string | null; p_reason?: string | null }; Returns: Json }
       cash_banking_days: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }
       cash_flow_statement: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }
@@ -6304,6 +6427,7 @@ export type Database = {
       change_listings: { Args: { _product_id: string; _changes: Json }; Returns: number }
       change_unit_status: { Args: { p_unit_id: string; p_seen: string; p_status: string; p_client_id: string; p_note: string }; Returns: undefined }
       check_client_credit: { Args: { p_customer_id: string; p_document_total: number; p_order_id?: string | null }; Returns: Json }
+      check_firearms_register: { Args: { _branch_id: string; _register_type: string }; Returns: Json }
       check_import: { Args: { _entity_type: string; _customer_id: string; _rows: Json; _branch_id?: string | null }; Returns: Json }
       check_sku_available: { Args: { _customer_id: string; _sku: string; _exclude_id?: string | null }; Returns: { available: boolean; conflict_name: string; conflict_id: string }[] }
       claim_cash_session_close_lock: { Args: { _session_id: string }; Returns: Json }
@@ -6317,6 +6441,7 @@ export type Database = {
       count_replaced_modifier_links: { Args: { _modifier_group_id: string; _category_ids?: string[] | null; _department_group_ids?: string[] | null; _product_ids?: string[] | null }; Returns: number }
       create_department_group: { Args: { _tenant_id: string; _name: string; _parent_id?: string | null; _description?: string | null; _sort_order?: number | null; _button_color?: string | null; _button_icon?: string | null; _show_on_pos?: boolean | null; _id?: string | null }; Returns: string }
       create_missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; records: number }[] }
+      create_pay_run: { Args: { _id: string; _tenant_id: string; _branch_id: string; _frequency_id: string; _period_start: string; _pay_date: string; _description: string }; Returns: Json }
       create_vat_return: { Args: { _id: string; _book_id: string; _from: string; _to: string }; Returns: undefined }
       creditor_balances: { Args: { _book_id: string }; Returns: Json }
       day_end_status: { Args: { _days: number; _customer_id?: string | null; _branch_id?: string | null }; Returns: { branch_id: string; branch_name: string; today: string; terminals: number; is_manager: boolean; late_sales: number; days: Json }[] }
@@ -6325,8 +6450,11 @@ export type Database = {
       dispose_asset: { Args: { _asset_id: string; _amount: number; _date: string }; Returns: undefined }
       distribute_products: { Args: { _product_ids: string[]; _branch_ids: string[]; _is_available: boolean }; Returns: number }
       document_facts: { Args: { p_doc_type: string; p_document_id: string }; Returns: Json }
+      emp201: { Args: { _tenant_id: string; _month: string }; Returns: Json }
       exchange_places: { Args: { _table: string; _one: string; _other: string; _listed?: string[] | null }; Returns: undefined }
+      fc_generate_entries_from_events: { Args: { p_tenant: string; p_branch: string; p_from: string; p_to: string }; Returns: number }
       finalise_vat_return: { Args: { _id: string }; Returns: undefined }
+      firearms_open_matters: { Args: { _branch_id: string }; Returns: Json }
       fiscal_periods_with_entries: { Args: { _book_id: string }; Returns: { id: string; name: string; start_date: string; end_date: string; is_closed: boolean; entries: number }[] }
       fn_cash_flow_forecast: { Args: { p_book_id: string; p_weeks?: number | null }; Returns: Json }
       fn_generate_customer_statement: { Args: { p_tenant_id: string; p_debtor_id: string; p_as_of?: string | null }; Returns: string }
@@ -6349,7 +6477,9 @@ export type Database = {
       get_stocktake_snapshot_drift: { Args: { p_stocktake_id: string }; Returns: { product_id: string; product_name: string; movement_type: string; quantity: number; created_at: string }[] }
       get_waiter_performance: { Args: { p_branch_id: string; p_start_date: string; p_end_date: string }; Returns: { waiter_id: string; waiter_name: string; total_sales: number; order_count: number; average_bill: number; tables_served: number; total_tips: number; void_count: number; discount_count: number; refund_count: number }[] }
       has_permission: { Args: { _user_id: string; _permission: string; _customer_id?: string | null; _branch_id?: string | null }; Returns: boolean }
+      help_figures: { Args: { _days: number }; Returns: Json }
       house_account_statement: { Args: { _account_id: string; _from?: string | null; _to?: string | null }; Returns: Json }
+      hr_seed_default_leave_types: { Args: { p_tenant_id: string }; Returns: undefined }
       import_bank_statement: { Args: { _bank_account_id: string; _lines: Json; _opening_balance?: number | null }; Returns: Json }
       import_menu: { Args: { _customer_id: string; _menu: Json; _branch_id?: string | null }; Returns: Json }
       insert_with_lines: { Args: { _table: string; _row: Json; _line_table: string; _lines: Json }; Returns: Json }
@@ -6375,6 +6505,8 @@ export type Database = {
       next_document_number: { Args: { p_tenant_id: string; p_branch_id: string; p_doc_type: string; p_prefix: string }; Returns: string }
       outstanding_on_order: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; po_number: string; order_date: string; supplier_name: string; description: string; quantity: number; quantity_received: number; outstanding: number; value: number; backorder_closed_at: string; backorder_close_reason: string }[] }
       pay_waiter_commission: { Args: { _commission_id: string; _commission_amount: number; _tips_collected: number }; Returns: undefined }
+      payroll_sums: { Args: { _tenant_id: string; _from: string; _to: string }; Returns: Json }
+      payslip_record: { Args: { _payslip_id: string }; Returns: Json }
       picking_slip_list: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; slip_number: string; order_number: string; client_name: string; status: string; created_at: string; picked_at: string }[] }
       pos_register_drawer_payout: { Args: { p_terminal_id: string; p_branch_id: string; p_trading_date: string; p_kind: string; p_amount: number; p_reason: string; p_reference?: string | null; p_supplier_id?: string | null; p_petty_cash_account_id?: string | null; p_expense_account_id?: string | null; p_banking_destination?: string | null; p_banking_bag_number?: string | null; p_manager_approval_id?: string | null; p_client_payout_id?: string | null; p_made_at?: string | null }; Returns: Database['public']['Tables']['drawer_payouts']['Row']; SetofOptions: { from: '*'; to: 'drawer_payouts'; isOneToOne: true; isSetofReturn: false } }
       pos_tie_out: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }
@@ -6382,6 +6514,7 @@ export type Database = {
       post_bank_line: { Args: { _bank_transaction_id: string; _account_id: string; _branch_id?: string | null; _fee?: number | null; _insist?: boolean | null }; Returns: Json }
       post_journal: { Args: { _book_id: string; _entry: Json; _lines: Json }; Returns: string }
       post_missing_sales: { Args: { _book_id: string; _day: string; _first_branch_id?: string | null }; Returns: Json }
+      post_pay_run_to_gl: { Args: { _pay_run_id: string }; Returns: string }
       post_sale_to_gl: { Args: { _sale_id: string }; Returns: string }
       post_stocktake: { Args: { p_stocktake_id: string; p_user_id?: string | null; p_uncounted_decision?: string | null }; Returns: Json }
       post_unposted: { Args: { _book_id: string }; Returns: Json }
@@ -6422,7 +6555,9 @@ export type Database = {
       save_branch_online_ordering: { Args: { p_branch_id: string; p_settings: Json; p_hours: Json; p_blocks: Json }; Returns: undefined }
       save_budgets: { Args: { _book_id: string; _fiscal_period_id: string; _amounts: Json }; Returns: undefined }
       save_checklist: { Args: { _branch_id: string; _shift_type: string; _checklist_date: string; _items: Json; _changed: number[] }; Returns: Database['public']['Tables']['shift_checklists']['Row']; SetofOptions: { from: '*'; to: 'shift_checklists'; isOneToOne: true; isSetofReturn: false } }
+      save_emp201: { Args: { _tenant_id: string; _month: string }; Returns: Json }
       seed_default_coa: { Args: { _book_id: string }; Returns: undefined }
+      seed_payroll_defaults: { Args: { _tenant_id: string }; Returns: undefined }
       settle_expense_claim: { Args: { _claim_id: string; _status: string; _reason?: string | null }; Returns: undefined }
       sold_by_department: { Args: { _branch_id: string }; Returns: { department_id: string; products: number }[] }
       stock_history: { Args: { _product_id: string; _branch_id?: string | null }; Returns: { id: string; created_at: string; branch_name: string; movement_type: string; quantity: number; balance_after: number; unit_cost: number; document_type: string; document_id: string; document_number: string; notes: string; user_name: string }[] }
@@ -6436,6 +6571,8 @@ export type Database = {
       unmatched_bank_lines: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }
       vat_outside_returns: { Args: { _book_id: string; _from: string; _to: string }; Returns: { id: string; entry_id: string; entry_number: string; entry_date: string; description: string; account_id: string; account: string; amount: number }[] }
       vat_return_figures: { Args: { _book_id: string; _from: string; _to: string }; Returns: { field_1: number; field_1a: number; field_2: number; field_3: number; field_5: number; field_6: number; field_13: number; field_14: number; field_15: number; field_20: number }[] }
+      web_shop_day: { Args: { _branch_id: string }; Returns: Json }
+      web_shop_queue: { Args: { _store_id: string }; Returns: Json }
     }
     Enums: { [_ in never]: never }
     CompositeTypes: { [_ in never]: never }

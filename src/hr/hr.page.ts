@@ -1,10 +1,13 @@
 import { Users } from 'lucide-react'
 import { officePage } from '@/backoffice/tabs/officePage'
+import { HR_SECTIONS } from './hrSections'
 
 export default officePage({
   key: 'hr',
   title: 'HR & Payroll',
   icon: Users,
-  portals: ['branch'],
+  portals: ['branch', 'customer'],
   words: 'staff employees wages salary leave payslip',
+  parts: HR_SECTIONS.map(({ hr, label, ...section }) => ({ ...section, title: label, query: `hr=${hr}` })),
+  load: () => import('./HrPayrollPage'),
 })

@@ -32,6 +32,9 @@ export function figure(number: number): string {
   return signed(number, decimals)
 }
 
+/** 1 234.50 h */
+export const hours = (worked: Figure): string => `${signed(worked, 2)} h`
+
 /** 12.5% */
 export function percent(share: Figure): string {
   const text = signed(share, 1)

@@ -62,7 +62,8 @@ export interface FunctionCall<Input> {
   answer: unknown
 }
 
-export interface AskCall<Input> extends Pick<FunctionCall<Input>, 'input' | 'address' | 'setting'> {
+export interface AskCall<Input>
+  extends Pick<FunctionCall<Input>, 'input' | 'request' | 'address' | 'setting'> {
   /** One short query, past all row rules: it has to ask itself what the caller may see, such as `access.branches`. */
   read<Row>(text: string, params?: readonly unknown[]): Promise<Row[]>
 }

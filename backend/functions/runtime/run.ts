@@ -36,7 +36,7 @@ export async function runFunction(
   // The body is read before the transaction begins: a slow line must not hold the database.
   const body = await request.arrayBuffer()
   const given = inputOf(request, body)
-  const answer = await askFirst(context, definition, { caller, given, address })
+  const answer = await askFirst(context, definition, { caller, given, request, address })
 
   const work = async (sql: Sql): Promise<Response> => {
     await actFor(sql, caller)
@@ -90,8 +90,9 @@ const actFor = (sql: Sql, caller: Caller) =>
 async function askFirst(
   context: BackendContext,
   { access, ask, input }: ServerFunction,
-  { caller, given, address }: { caller: Caller; given: unknown; address: string },
+  call: { caller: Caller; given: unknown; request: Request; address: string },
 ): Promise<unknown> {
+  const { caller, given, request, address } = call
   const checked = ask && input.safeParse(given)
   // What is wrong with the input is said in one place, with the reply.
   if (!checked?.success) return undefined
@@ -101,7 +102,7 @@ async function askFirst(
       await actFor(sql, caller)
       return (await sql.query<Row>(text, params)).rows
     })
-  return ask!({ input: checked.data, address, setting: context.setting, read })
+  return ask!({ input: checked.data, request, address, setting: context.setting, read })
 }
 
 /** What anyone may call also answers a device whose session has run out, or whose person owes a code. */

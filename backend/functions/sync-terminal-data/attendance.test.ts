@@ -64,10 +64,23 @@ it('knows only the staff and the shifts of its own company', async () => {
   expect(await shifts()).toHaveLength(1)
 })
 
-it('stays shut for devices that are no terminal, and for whoever tries codes', async () => {
+it('lets whoever is signed in clock himself alone, in one shift with the till', async () => {
   const { tenant } = shop
-  const manager = asker(await clientFor(backend, tenant.people.branch_manager), { branchId: tenant.branchId })
-  expect(await manager('staff_attendance', {})).toMatchObject({ ok: false, code: 'NO_TERMINAL' })
+  const waiter = asker(await clientFor(backend, tenant.people.waiter), { branchId: tenant.branchId })
+  const colleague = tenant.people.cashier.waiterCode!
+  expect(await waiter('staff_attendance', { clock: { code: colleague, direction: 'in' } })).toMatchObject({
+    result: { outcome: 'clocked_in', name: 'Test waiter' },
+    openShift: { id: expect.any(String) },
+  })
+  expect(await clock('in')).toMatchObject({ result: { outcome: 'already_clocked_in' } })
+  expect(await waiter('staff_attendance', { clock: { direction: 'out' } })).toMatchObject({
+    result: { outcome: 'clocked_out' },
+    openShift: null,
+  })
+  expect(await shifts()).toHaveLength(1)
+})
+
+it('stays shut for devices that are no terminal, and for whoever tries codes', async () => {
   const stranger = { ...shop.identity, deviceId: 'unknown' }
   const visitor = asker(shop.client, { terminalAuth: stranger })
   expect(await visitor('staff_attendance', {})).toMatchObject({ status: 403 })

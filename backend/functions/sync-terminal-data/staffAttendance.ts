@@ -2,7 +2,7 @@ import { z } from 'zod'
 import type { Sql } from '../../db/database'
 import { Refusal } from '../runtime/define'
 import type { Place } from '../runtime/terminals'
-import { terminalAction } from './action'
+import { type ActionCall, terminalAction } from './action'
 import { jsonRows } from './rows'
 import { type TillStaff, tryCode } from './staffCode'
 
@@ -32,29 +32,58 @@ type ClockResult =
   | { outcome: 'clocked_in' | 'already_clocked_in'; name: string; at: string }
   | { outcome: 'clocked_out'; name: string; hours: number }
 
-/** The clock beside the till. It runs on the server's time: a device with a wrong clock must not change anybody's hours. */
+/**
+ * The clock beside the till, and the one on the page of whoever is signed in, which needs no code and is his alone. Both run
+ * on the server's time: a device with a wrong clock must not change anybody's hours.
+ */
 export default terminalAction({
+  openToStaff: true,
   fields: z.object({
-    clock: z.object({ code: z.string().trim().min(1), direction: z.enum(['in', 'out']) }).optional(),
+    clock: z
+      .object({ code: z.string().trim().min(1).optional(), direction: z.enum(['in', 'out']) })
+      .optional(),
   }),
   async run({ fields: { clock }, ...call }) {
     const { sql, place } = call
-    if (!place.terminalId) {
-      throw new Refusal('Staff clock in and out on registered terminals only.', { code: 'NO_TERMINAL' })
-    }
+    if (!place.terminalId) return ownClock(call, clock?.direction)
     let result: ClockResult | null = null
     if (clock) {
+      if (!clock.code) throw new Refusal('Enter your code.', { code: 'INVALID' })
       const person = await tryCode(call, clock.code)
       if (!person) result = { outcome: 'unknown_code' }
       else result = clock.direction === 'in' ? await clockIn(sql, place, person) : await clockOut(sql, person)
     }
-    return { result, recent: await recentShifts(sql, place), onShift: await staffOnShift(sql, place) }
+    return {
+      result,
+      recent: await recentShifts(sql, place),
+      onShift: await staffOnShift(sql, place),
+      openShift: null,
+    }
   },
 })
 
-const nameOf = ({ full_name }: TillStaff) => full_name || 'Staff'
+/** `openShift` is the caller's own, at whichever branch he began it. */
+async function ownClock({ sql, place, caller }: Call, direction: 'in' | 'out' | undefined) {
+  const { rows } = await sql.query<Somebody>('select id, full_name from profiles where id = $1', [
+    caller.userId ?? null,
+  ])
+  const [person] = rows
+  if (!person) throw new Refusal('Please sign in to clock in or out.', { code: 'NO_TERMINAL' })
+  const result =
+    direction === 'in'
+      ? await clockIn(sql, place, person)
+      : direction === 'out'
+        ? await clockOut(sql, person)
+        : null
+  return { result, recent: [], onShift: [], openShift: (await openShift(sql, person)) ?? null }
+}
 
-async function clockIn(sql: Sql, { tenantId, branchId }: Place, person: TillStaff): Promise<ClockResult> {
+type Somebody = Pick<TillStaff, 'id' | 'full_name'>
+type Call = Pick<ActionCall<unknown>, 'sql' | 'place' | 'caller'>
+
+const nameOf = ({ full_name }: Somebody) => full_name || 'Staff'
+
+async function clockIn(sql: Sql, { tenantId, branchId }: Place, person: Somebody): Promise<ClockResult> {
   const name = nameOf(person)
   const open = await openShift(sql, person)
   if (open) return { outcome: 'already_clocked_in', name, at: open.clockIn }
@@ -66,7 +95,7 @@ async function clockIn(sql: Sql, { tenantId, branchId }: Place, person: TillStaf
   return { outcome: 'clocked_in', name, at: rows[0]!.at }
 }
 
-async function clockOut(sql: Sql, person: TillStaff): Promise<ClockResult> {
+async function clockOut(sql: Sql, person: Somebody): Promise<ClockResult> {
   const name = nameOf(person)
   const open = await openShift(sql, person)
   if (!open) return { outcome: 'not_clocked_in', name }
@@ -80,7 +109,7 @@ async function clockOut(sql: Sql, person: TillStaff): Promise<ClockResult> {
 }
 
 /** Whoever forgot to clock out at another branch is still there, as far as anybody knows. */
-async function openShift(sql: Sql, { id }: TillStaff): Promise<{ id: string; clockIn: string } | undefined> {
+async function openShift(sql: Sql, { id }: Somebody): Promise<{ id: string; clockIn: string } | undefined> {
   // Two taps at the same moment wait for each other here, and the second one finds the shift of the first.
   await sql.query('select from profiles where id = $1 for no key update', [id])
   const { rows } = await sql.query<{ id: string; clockIn: string }>(

@@ -90,6 +90,21 @@ language sql stable set search_path = public as $$
   order by account_code = '1010', account_code, max(open) desc
 $$;
 
+-- The pay that a store or head office still owes its staff. A payment that comes to a whole pay run stands first.
+create function internal.wages_behind(_line bank_transactions, _book_id uuid)
+returns table (account_id uuid, branch_id uuid, open numeric, gross numeric)
+language sql stable set search_path = public as $$
+  select accounts.id, entry.branch_id, sum(credit - debit), _line.amount
+  from accounts
+  join journal_lines as line on line.account_id = accounts.id
+  join journal_entries as entry on entry.id = line.journal_entry_id
+  where accounts.book_id = _book_id and account_code = '2310' and balances_applied
+  group by accounts.id, entry.branch_id
+  having sum(credit - debit) >= -_line.amount
+  order by bool_or(source_module = 'payroll' and credit = -_line.amount) desc, sum(credit - debit)
+  limit 8
+$$;
+
 -- What a bank line may stand for: `entries` that are posted already, in runs that come to its amount, and only without any the
 -- `clearing` accounts. `unmatched` is what else could be chosen from.
 create function bank_line_matches(_bank_transaction_id uuid) returns jsonb
@@ -121,6 +136,8 @@ begin
       when _entries is null and _line.amount > 0 then (
         select coalesce(jsonb_agg(to_jsonb(waiting)), '[]')
         from (select * from internal.clearing_behind(_line, _bank.book_id) limit 8) as waiting)
+      when _entries is null and _line.amount < 0 then (
+        select coalesce(jsonb_agg(to_jsonb(waiting)), '[]') from internal.wages_behind(_line, _bank.book_id) as waiting)
       else '[]'
     end);
 end $$;

@@ -95,6 +95,9 @@ create table products (
   bom_enabled boolean not null default false,
   tracking_mode text default 'none',
   serial_tracking boolean default false,
+  -- The firearms register that its movements enter. Null where nobody has answered yet.
+  firearms_register text check (firearms_register in ('firearm', 'ammunition', 'part', 'none')),
+  calibre text,
   consignment boolean not null default false,
   shelf_life_days integer,
 

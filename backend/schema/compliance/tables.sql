@@ -141,7 +141,8 @@ create table stock_unit_events (
   actor_id uuid,
   notes text,
   is_sandbox boolean not null default false,
-  occurred_at timestamptz not null default now(),
+  -- The clock, not the transaction's start: what happens to a unit in one transaction stays in its order.
+  occurred_at timestamptz not null default clock_timestamp(),
   created_at timestamptz not null default now()
 );
 
@@ -179,6 +180,8 @@ create table fc_register_entries (
   entry_seq integer,
   page_no integer,
   entry_date date not null,
+  -- When it happened, of what was learnt after that day's month was certified or its week returned.
+  happened_on date,
   direction text,
   make text,
   model text,
@@ -196,13 +199,16 @@ create table fc_register_entries (
   signature_mode text default 'wet_ink',
   supersedes_entry_id uuid,
   correction_reason text,
+  -- The event of a serial unit, or the stock movement of ammunition.
   source_event_id uuid,
+  -- Who was signed in; recorded_by_name is what he has typed. No key: the row's hash holds it for ever.
+  created_by uuid,
   prev_hash text,
   row_hash text,
   created_at timestamptz not null default now(),
   unique (tenant_id, branch_id, register_type, entry_seq),
   -- A movement enters a register once, however often the entries are generated.
-  unique (source_event_id, register_type)
+  unique (source_event_id, branch_id, register_type)
 );
 
 create table fc_certification_packs (
@@ -214,6 +220,8 @@ create table fc_certification_packs (
   period_end date not null,
   first_entry_seq integer,
   last_entry_seq integer,
+  -- Printed on the paper that the officer signs: it proves all rows up to the last one.
+  last_row_hash text,
   page_count integer,
   status text default 'generated',
   created_at timestamptz not null default now(),

@@ -43,7 +43,7 @@ alter table staff_attendance
   add foreign key (tenant_id) references customers,
   add foreign key (branch_id) references branches,
   add foreign key (user_id) references profiles on delete set null;
-create index on staff_attendance (tenant_id);
+create index on staff_attendance (tenant_id, clock_in);
 create index on staff_attendance (branch_id, clock_in);
 create index on staff_attendance (user_id, clock_in);
 

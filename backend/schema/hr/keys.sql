@@ -18,12 +18,14 @@ alter table hr_employees
   add foreign key (branch_id) references branches on delete set null,
   add foreign key (user_id) references profiles on delete set null,
   add foreign key (reports_to_employee_id) references hr_employees on delete set null,
-  add foreign key (department_id) references hr_departments on delete set null,
-  add foreign key (position_id) references hr_positions on delete set null,
-  add foreign key (cost_centre_id) references hr_cost_centres on delete set null;
+  add foreign key (department_id) references hr_departments,
+  add foreign key (position_id) references hr_positions,
+  add foreign key (cost_centre_id) references hr_cost_centres;
 create index on hr_employees (tenant_id, last_name);
 create index on hr_employees (branch_id);
 create index on hr_employees (user_id);
+-- The hours of somebody with two records would be paid twice.
+create unique index hr_employees_one_job on hr_employees (tenant_id, user_id) where employment_status <> 'terminated';
 create index on hr_employees (reports_to_employee_id);
 create index on hr_employees (department_id);
 create index on hr_employees (position_id);
@@ -63,7 +65,9 @@ create index on hr_recurring_items (deduction_type_id);
 alter table hr_pay_runs
   add foreign key (tenant_id) references customers on delete cascade,
   add foreign key (branch_id) references branches on delete set null,
-  add foreign key (gl_journal_id) references journal_entries on delete set null;
+  add foreign key (gl_journal_id) references journal_entries on delete set null,
+  add foreign key (bank_file_by) references profiles on delete set null;
+create index on hr_pay_runs (bank_file_by);
 create index on hr_pay_runs (tenant_id, created_at desc);
 create index on hr_pay_runs (branch_id);
 create index on hr_pay_runs (gl_journal_id);
@@ -83,6 +87,7 @@ alter table hr_payslips
   add foreign key (pay_run_id) references hr_pay_runs on delete cascade,
   add foreign key (employee_id) references hr_employees;
 create index on hr_payslips (tenant_id, pay_date desc);
+create index on hr_payslips (tenant_id, period_end);
 create index on hr_payslips (pay_run_id, payslip_number);
 create index on hr_payslips (employee_id, pay_date desc);
 
@@ -125,6 +130,12 @@ alter table hr_timesheets
   add foreign key (tenant_id) references customers on delete cascade,
   add foreign key (employee_id) references hr_employees on delete cascade;
 create index on hr_timesheets (tenant_id, work_date desc);
+create index on hr_timesheets (employee_id, work_date);
+alter table hr_timesheets
+  add foreign key (reviewed_by) references profiles on delete set null,
+  add foreign key (payslip_id) references hr_payslips on delete set null;
+create index on hr_timesheets (reviewed_by);
+create index on hr_timesheets (payslip_id);
 
 alter table hr_public_holidays add foreign key (tenant_id) references customers on delete cascade;
 create index on hr_public_holidays (tenant_id, holiday_date);

@@ -76,8 +76,12 @@ create table hr_employees (
   basic_salary numeric(14,2),
   hourly_rate numeric,
   time_source text default 'manual',
+  -- Whoever does gets half as much on top for a Sunday, all others as much again.
+  works_sundays boolean not null default false,
   tax_number text,
   tax_status text default 'normal',
+  directive_percent numeric(5,2) check (directive_percent between 0 and 100),
+  medical_members integer not null default 0 check (medical_members between 0 and 30),
   uif_status text default 'contributor',
   sdl_status text default 'contributor',
   eti_first_employed_date date,
@@ -154,6 +158,33 @@ create table hr_pay_periods (
 );
 comment on column hr_pay_periods.tax_year is 'The calendar year in which the tax year ends';
 
+-- What the tax authority sets anew each year, named after the calendar year in which the tax year ends. The rest follows.
+create table hr_tax_years (
+  tax_year integer primary key,
+  -- Each rate holds up to its limit; the last has none.
+  limits numeric[] not null,
+  rates numeric[] not null,
+  rebate numeric not null,
+  rebate_from_65 numeric not null,
+  rebate_from_75 numeric not null,
+  medical_credit_first_two numeric not null,
+  medical_credit_others numeric not null,
+  pension_percent numeric not null,
+  pension_limit numeric not null,
+  uif_percent numeric not null default 1,
+  uif_monthly_limit numeric not null,
+  sdl_percent numeric not null default 1,
+  check (cardinality(rates) = cardinality(limits) + 1)
+);
+insert into hr_tax_years (
+  tax_year, limits, rates, rebate, rebate_from_65, rebate_from_75, medical_credit_first_two, medical_credit_others,
+  pension_percent, pension_limit, uif_monthly_limit
+) values
+  (2026, '{237100,370500,512800,673000,857900,1817000}', '{18,26,31,36,39,41,45}', 17235, 9444, 3145, 364, 246,
+    27.5, 350000, 17712),
+  (2027, '{245100,383100,530200,695800,887000,1878600}', '{18,26,31,36,39,41,45}', 17820, 9765, 3249, 376, 254,
+    27.5, 430000, 17712);
+
 create table hr_earning_types (
   id uuid primary key default gen_random_uuid(),
   tenant_id uuid not null,
@@ -207,11 +238,17 @@ create table hr_pay_runs (
   total_paye numeric(14,2),
   total_uif_ee numeric(14,2),
   total_net numeric(14,2),
+  -- Who was left out, and what somebody should look at: name, and what there is to say.
+  remarks jsonb not null default '[]',
   gl_journal_id uuid,
+  bank_file_at timestamptz,
+  bank_file_by uuid,
   created_at timestamptz not null default now(),
-  -- Head office has no branch, and still may use a number only once.
-  unique nulls not distinct (tenant_id, branch_id, run_number)
+  unique (tenant_id, branch_id, run_number)
 );
+-- Runs of a store that was closed for good come to head office, under the numbers that they had.
+create unique index hr_pay_runs_head_office_key on hr_pay_runs (tenant_id, run_number)
+  where branch_id is null and run_number like 'PR-HQ-%';
 
 create table hr_payslips (
   id uuid primary key default gen_random_uuid(),
@@ -224,8 +261,15 @@ create table hr_payslips (
   period_start date,
   period_end date,
   tax_year integer,
+  periods_per_year integer,
+  pay_method text,
+  bank_file_at timestamptz,
   gross_earnings numeric(14,2) not null default 0,
   taxable_earnings numeric(14,2) not null default 0,
+  -- Of these, what is paid once a year, such as a bonus.
+  annual_earnings numeric(14,2) not null default 0,
+  -- Null for a salary, which is paid for full time.
+  hours numeric(8,2),
   paye numeric(14,2) not null default 0,
   uif_employee numeric(14,2) not null default 0,
   uif_employer numeric(14,2) not null default 0,
@@ -235,7 +279,8 @@ create table hr_payslips (
   ytd_gross numeric(14,2) not null default 0,
   ytd_paye numeric(14,2) not null default 0,
   ytd_uif numeric(14,2) not null default 0,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  unique (pay_run_id, employee_id)
 );
 
 create table hr_payslip_lines (
@@ -315,6 +360,8 @@ create table hr_leave_balances (
   cycle_end_date date not null,
   opening_balance_days numeric not null default 0,
   accrued_days numeric not null default 0,
+  -- The months of the cycle that have been counted.
+  accrued_months integer not null default 0,
   taken_days numeric not null default 0,
   adjusted_days numeric not null default 0,
   balance_days numeric generated always as (
@@ -350,15 +397,21 @@ create table hr_timesheets (
   employee_id uuid not null,
   work_date date not null,
   scheduled_hours numeric,
-  worked_hours numeric not null default 0,
-  overtime_hours numeric not null default 0,
-  sunday_hours numeric not null default 0,
-  public_holiday_hours numeric not null default 0,
+  worked_hours numeric not null default 0 check (worked_hours >= 0),
+  -- Three parts of the hours worked, which exclude each other.
+  overtime_hours numeric not null default 0 check (overtime_hours >= 0),
+  sunday_hours numeric not null default 0 check (sunday_hours >= 0),
+  public_holiday_hours numeric not null default 0 check (public_holiday_hours >= 0),
   source text not null default 'manual',
-  status text not null default 'pending',
+  -- 'review' waits until somebody has looked: such hours aren't paid.
+  status text not null default 'pending' check (status in ('pending', 'review', 'approved')),
+  reviewed_by uuid,
+  -- The payslip that pays them. What comes to light later is another row of the day.
+  payslip_id uuid,
   created_at timestamptz not null default now(),
-  unique (employee_id, work_date)
+  constraint hours_within_worked check (overtime_hours + sunday_hours + public_holiday_hours <= worked_hours)
 );
+create unique index hr_timesheets_one_open on hr_timesheets (employee_id, work_date, source) where payslip_id is null;
 
 -- Rows without a tenant are the country's own holidays, the same for everybody.
 create table hr_public_holidays (

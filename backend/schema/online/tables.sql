@@ -185,6 +185,11 @@ create table woocommerce_stores (
   orders_since timestamptz not null default now(),
   -- Up to when the shop has been asked for changed orders.
   orders_asked_until timestamptz,
+  -- The shop takes prices without VAT and adds it. Unknown until it was asked.
+  adds_vat boolean,
+  -- When it was last told of all its goods, and up to which change of what the branch sells.
+  goods_told_at timestamptz,
+  catalogue_version bigint not null default 0,
   next_ask_at timestamptz not null default now(),
   -- Whoever works through its queue has until then; nobody else begins meanwhile.
   busy_until timestamptz,
@@ -196,6 +201,8 @@ create table internal.web_shop_beginnings (
   branch_id uuid not null,
   store_url text not null,
   began_at timestamptz not null default now(),
+  -- Up to when the shop had been asked for orders when the link was cut.
+  asked_until timestamptz,
   primary key (branch_id, store_url)
 );
 
@@ -301,6 +308,8 @@ create table woocommerce_product_links (
   store_id uuid not null,
   product_id uuid not null,
   wc_product_id bigint,
+  -- Of a variation: the product that it is one of.
+  wc_parent_id bigint,
   wc_sku text,
   sync_state text,
   published boolean,

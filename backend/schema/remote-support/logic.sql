@@ -114,3 +114,17 @@ begin
 end $$;
 create trigger stamp_sender before insert on support_tickets
   for each row when (current_user in ('anon', 'authenticated')) execute function stamp_ticket_sender();
+
+-- How the help assistant did in the last days. Read as rows, a busy month would be cut.
+create function help_figures(_days integer) returns jsonb
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+begin
+  if not access.is_operator() then
+    raise exception 'permission denied for what other companies ask' using errcode = '42501';
+  end if;
+  return (
+    select jsonb_build_object(
+      'conversations', count(*), 'users', count(distinct user_id), 'rating', round(avg(rating), 1),
+      'tickets', count(support_ticket_id))
+    from zippie_help_sessions where created_at >= now() - _days * interval '1 day');
+end $$;

@@ -82,12 +82,22 @@ create trigger refuse_reserved_unit before insert on document_line_units
 create function pick_unit_of_note() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  perform internal.move_units(
+  if internal.move_units(
     array(select id from stock_units where id = new.unit_id and status in ('in_stock', 'allocated')),
     '{"status": "picked"}',
     jsonb_build_object(
       'event_type', 'picked', 'source_type', 'delivery_note', 'source_id', new.doc_id, 'source_line_id', new.doc_line_id,
-      'actor_id', auth.uid()));
+      'actor_id', auth.uid())) = 0 then
+    -- Picked on a slip before, it leaves the store only now.
+    insert into stock_unit_events (
+      tenant_id, unit_id, event_type, previous_status, new_status, source_type, source_id, source_line_id, to_branch_id,
+      actor_id, is_sandbox)
+    select
+      unit.tenant_id, unit.id, 'picked', status, status, 'delivery_note', new.doc_id, new.doc_line_id, branch_id,
+      access.author(), branches.is_sandbox
+    from stock_units as unit join branches on branches.id = branch_id
+    where unit.id = new.unit_id and status = 'picked';
+  end if;
   return null;
 end $$;
 create trigger pick_unit_of_note after insert on document_line_units

@@ -2,6 +2,7 @@ alter table support_tickets add foreign key (created_by) references profiles on 
 create index on support_tickets (created_at desc);
 create index on support_tickets (created_by);
 create index on support_tickets (ticket_number);
+create index on support_tickets (created_at) where told_at is null;
 
 alter table support_messages
   add foreign key (ticket_id) references support_tickets on delete cascade,

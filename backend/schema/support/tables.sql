@@ -11,6 +11,8 @@ create table support_tickets (
   attachments text[],
   source text,
   email_from text,
+  -- When the support desk got its mail of it.
+  told_at timestamptz,
   created_at timestamptz not null default now()
 );
 

@@ -1,23 +1,18 @@
 import {
-  Briefcase,
-  Building2,
-  CalendarDays,
   ChefHat,
   Clock,
   Factory,
   Heart,
-  Layers,
   Package,
   Shield,
   ShoppingBag,
   ShoppingCart,
   Users,
   UtensilsCrossed,
-  Wallet,
   Wrench,
 } from 'lucide-react'
 import { tabPath } from '../tabs/officePage'
-import { menuOf } from './navMenu'
+import { menuOf, partsOf } from './navMenu'
 
 const KITCHEN = { requiresOption: 'pos.send_to_kitchen' } as const
 
@@ -122,20 +117,10 @@ export const BRANCH_NAV_MENU = menuOf('branch', [
   },
   {
     label: 'HR & Payroll',
-    hiddenInSidebar: true,
+    icon: Users,
+    path: tabPath('hr'),
     items: [
-      { title: 'Employees', path: tabPath('hr&hr=employees'), icon: Users },
-      { title: 'Leave Requests', path: tabPath('hr&hr=leave-requests'), icon: CalendarDays },
-      { title: 'Leave Balances', path: tabPath('hr&hr=leave-balances'), icon: Wallet },
-      { title: 'Leave Types', path: tabPath('hr&hr=leave-types'), icon: CalendarDays },
-      { title: 'Timesheets', path: tabPath('hr&hr=timesheets'), icon: Clock },
-      { title: 'Public Holidays', path: tabPath('hr&hr=holidays'), icon: CalendarDays },
-      { title: 'Pay Runs', path: tabPath('hr&hr=pay-runs'), icon: Wallet },
-      { title: 'Recurring Items', path: tabPath('hr&hr=recurring'), icon: Wallet },
-      { title: 'SARS Statutory', path: tabPath('hr&hr=statutory'), icon: Wallet },
-      { title: 'Departments', path: tabPath('hr&hr=departments'), icon: Building2 },
-      { title: 'Positions', path: tabPath('hr&hr=positions'), icon: Briefcase },
-      { title: 'Cost Centres', path: tabPath('hr&hr=cost-centres'), icon: Layers },
+      ...partsOf('branch', 'hr'),
       { title: 'Self-Service Portal', path: '/employee-portal', icon: Users },
     ],
   },

@@ -14,10 +14,16 @@ export function tabOfPath(path: string): string | null {
 export function useIsCurrent(): (path: string) => boolean {
   const { pathname, search } = useLocation()
   const portal = resolvePortalKind(usePortalContext().context.type, useAuth().userRole)
-  const tab = new URLSearchParams(search).get('tab') || 'overview'
+  const params = new URLSearchParams(search)
+  const tab = params.get('tab') || 'overview'
   return (path) => {
     const wanted = tabOfPath(path)
     if (wanted === null || pathname !== '/dashboard') return pathname === path
-    return wanted === tab || (isCommandCentre(portal, wanted) && isCommandCentre(portal, tab))
+    // Some entries lead to one part of a page.
+    const [key = '', ...parts] = wanted.split('&')
+    if (![...new URLSearchParams(parts.join('&'))].every(([name, value]) => params.get(name) === value)) {
+      return false
+    }
+    return key === tab || (isCommandCentre(portal, key) && isCommandCentre(portal, tab))
   }
 }

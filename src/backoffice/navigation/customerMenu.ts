@@ -9,10 +9,11 @@ import {
   Smartphone,
   Ticket,
   TrendingUp,
+  Users,
   Zap,
 } from 'lucide-react'
 import { tabPath } from '../tabs/officePage'
-import { menuOf } from './navMenu'
+import { menuOf, partsOf } from './navMenu'
 
 export const CUSTOMER_NAV_MENU = menuOf('customer', [
   { label: 'Quick Access', flat: true, items: ['overview'] },
@@ -98,6 +99,15 @@ export const CUSTOMER_NAV_MENU = menuOf('customer', [
       'sharing-governance',
       'module-visibility',
       'import-module',
+    ],
+  },
+  {
+    label: 'HR & Payroll',
+    icon: Users,
+    path: tabPath('hr'),
+    items: [
+      ...partsOf('customer', 'hr'),
+      { title: 'Self-Service Portal', path: '/employee-portal', icon: Users },
     ],
   },
   { label: 'Finance', flat: true, items: ['finance'] },

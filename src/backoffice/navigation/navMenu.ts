@@ -1,7 +1,7 @@
 import { LayoutDashboard, type LucideIcon } from 'lucide-react'
 import type { CompanyOptionKey } from '../options/companyOptionsRegistry'
 import type { PermissionKey } from '../permissions/permissionCatalogue'
-import { type PortalKind, tabPath } from '../tabs/officePage'
+import { type PagePart, type PortalKind, tabPath } from '../tabs/officePage'
 import { findTab, isCommandCentre } from '../tabs/officeTabs'
 
 export interface NavMenuItem {
@@ -16,6 +16,8 @@ export interface NavMenuItem {
   hiddenWhenOption?: CompanyOptionKey
   /** Shown only to who holds the right. */
   right?: PermissionKey
+  /** A part of a page, shown only to whom it leads to anything. */
+  part?: PagePart
 }
 
 interface NavGroup<Item> {
@@ -54,3 +56,12 @@ function itemOf(portal: PortalKind, entry: MenuEntry): NavMenuItem {
   const { title, icon, words, option, menuOption = option, right } = page
   return { title, path, icon, words, requiresOption: menuOption, right, ...here }
 }
+
+/** The parts of a page, each as an entry. */
+export const partsOf = (portal: PortalKind, key: string): readonly NavMenuItem[] =>
+  (findTab(portal, key)?.parts ?? []).map((part) => ({
+    title: part.title,
+    icon: part.icon,
+    path: tabPath(`${key}&${part.query}`),
+    part,
+  }))

@@ -62,7 +62,7 @@ describe('the menu', () => {
       hasOfficePage('customer', path),
     )
     // A few pages have an address of their own.
-    const offered = paletteItems(entries).flatMap(({ path }) => tabOfPath(path) ?? [])
+    const offered = paletteItems(entries).flatMap(({ path }) => tabOfPath(path)?.split('&')[0] ?? [])
     const built = OFFICE_TABS.filter((tab) => tab.portals.includes('customer') && isBuilt(tab))
     expect(built.map(({ key }) => key)).toEqual(expect.arrayContaining(offered.slice(1)))
     expect(offered[0]).toBe('overview')

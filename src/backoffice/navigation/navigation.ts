@@ -61,11 +61,11 @@ export const menusToText = (menu: readonly NavMenuGroup[]): string =>
 export function visibleEntries(
   entries: readonly NavEntry[],
   hasOption: (key: CompanyOptionKey) => boolean,
-  canOpen: (path: string) => boolean,
+  canOpen: (path: string, item: NavMenuItem) => boolean,
 ): NavEntry[] {
   const passes = ({ requiresOption, hiddenWhenOption }: NavMenuItem) =>
     (!requiresOption || hasOption(requiresOption)) && !(hiddenWhenOption && hasOption(hiddenWhenOption))
-  const isOffered = (item: NavMenuItem) => passes(item) && canOpen(item.path)
+  const isOffered = (item: NavMenuItem) => passes(item) && canOpen(item.path, item)
 
   const standsAlone = ({ path }: NavMenuItem) =>
     entries.some((entry) => !entry.children && entry.path === path)

@@ -4,6 +4,8 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { useAuth } from '@/core/session/AuthProvider'
 import { useCompanyOptions } from '../options/useCompanyOptions'
+import { mayOpenPart } from '../permissions/managesAt'
+import { useOwnRights } from '../permissions/useOwnRights'
 import { useOpenAt } from '../place/usePlaceInAddress'
 import { tabPath } from '../tabs/officePage'
 import { hasOfficePage } from '../tabs/officeTabs'
@@ -64,14 +66,21 @@ export const isSameScope = (one: PortalScope, other: PortalScope): boolean =>
 
 /** The menu of the back office that the user is in. */
 export function useNavigation() {
-  const { type } = usePortalContext().context
+  const { type, tenantId, branchId } = usePortalContext().context
   const { userRole } = useAuth()
   const { isEnabled } = useCompanyOptions()
   const canOpen = useCanOpen()
+  const { data: rights } = useOwnRights()
   const entries = useMemo(
-    // Asked without a branch: a branch's own choice hides no page from the company's menu.
-    () => visibleEntries(getNavigationEntries(type, userRole), (key) => isEnabled(key), canOpen),
-    [type, userRole, isEnabled, canOpen],
+    () =>
+      visibleEntries(
+        getNavigationEntries(type, userRole),
+        // Asked without a branch: a branch's own choice hides no page from the company's menu.
+        (key) => isEnabled(key),
+        (path, { part }) =>
+          canOpen(path) && (!part || !rights || mayOpenPart(rights, part, { tenantId, branchId })),
+      ),
+    [type, userRole, isEnabled, canOpen, rights, tenantId, branchId],
   )
   return { entries, canOpen }
 }

@@ -29,6 +29,8 @@ const schema = z
     registration_number: z.string(),
     is_vat_registered: z.boolean(),
     vat_number: z.string(),
+    paye_reference: z.string(),
+    uif_reference: z.string(),
     complaint_contact_name: z.string(),
     complaint_contact_email: z.union([z.literal(''), z.email(EMAIL)]),
     complaint_contact_phone: z.string(),
@@ -132,6 +134,14 @@ function CompanyForm({ company, mayChange }: { company: Row<'customers'>; mayCha
             {(field) => <Input {...field} placeholder="4123456789" />}
           </FormField>
         )}
+      </FormSection>
+      <FormSection title="Payroll" note="As payslips and returns name the employer">
+        <FormField control={control} name="paye_reference" label="PAYE Reference" className="sm:col-span-3">
+          {(field) => <Input {...field} placeholder="7123456789" />}
+        </FormField>
+        <FormField control={control} name="uif_reference" label="UIF Reference" className="sm:col-span-3">
+          {(field) => <Input {...field} placeholder="U123456789" />}
+        </FormField>
       </FormSection>
       <ComplaintContactFields control={control} note="POPIA-required complaint handling contact" />
     </RecordForm>

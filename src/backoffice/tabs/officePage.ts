@@ -21,6 +21,18 @@ export interface TabPlace {
 /** What the header's search finds beside companies and branches. */
 export type FoundRecord = 'product' | 'user'
 
+/** A part of a page, as menus list it by itself. */
+export interface PagePart {
+  title: string
+  icon: LucideIcon
+  /** The rest of the address: `hr=employees`. */
+  query: string
+  /** For whoever has one of them there, by his role as a manager or by a grant. */
+  rights: readonly PermissionKey[]
+  /** It covers all branches, and takes the right for the whole company. */
+  companyWide?: true
+}
+
 interface PageRow {
   /** The page is at `/dashboard?tab=<key>`. */
   key: string
@@ -29,6 +41,7 @@ interface PageRow {
   portals: readonly PortalKind[]
   /** What people call it beside its title, the likeliest first: the palette finds it by these words too. */
   words?: string
+  parts?: readonly PagePart[]
   /** The search leads here with what it found, named in the address by `&id=`. */
   opens?: FoundRecord
   /** Without this feature menus leave the page out, and a notice stands in its place. */

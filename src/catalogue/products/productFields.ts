@@ -64,6 +64,8 @@ export const newProductSchema = z.extend(productSchema, {
 })
 
 export const stockCardSchema = z.extend(productSchema, {
+  firearms_register: text,
+  calibre: text,
   base_unit: text,
   pack_qty_base: z.nullable(z.number().check(z.gt(0, 'Enter more than 0'))),
 })
@@ -120,10 +122,17 @@ const MEAL_TYPES = options({
   side: 'Side',
   snack: 'Snack',
 })
+const FIREARMS_REGISTERS = options({
+  firearm: 'Firearms',
+  ammunition: 'Ammunition',
+  part: 'Firearm parts',
+  none: 'None: it is no firearm',
+})
 const BASE_UNITS = options({ g: 'Grams (g)', ml: 'Millilitres (ml)', each: 'Each' })
 
 const KITCHEN = 'catalogue.kitchen_fields'
 const RECIPES = 'catalogue.recipes_bom'
+const FIREARMS = 'compliance.firearms'
 
 /** Every field of the two forms, in their order. */
 export const PRODUCT_FIELDS: readonly ProductField[] = [
@@ -310,6 +319,16 @@ export const PRODUCT_FIELDS: readonly ProductField[] = [
     placeholder: 'e.g. 500',
     option: RECIPES,
   },
+  {
+    name: 'firearms_register',
+    label: 'Firearms Register',
+    kind: 'choice',
+    card: 'general',
+    choices: FIREARMS_REGISTERS,
+    placeholder: 'Not answered yet',
+    option: FIREARMS,
+  },
+  { name: 'calibre', label: 'Calibre', kind: 'text', card: 'general', placeholder: '9 mm', option: FIREARMS },
   { name: 'serial_tracking', label: 'Serial / IMEI', kind: 'switch', add: 'stock', card: 'general' },
   { name: 'consignment', label: 'Consignment', kind: 'switch', add: 'stock', card: 'general' },
   {

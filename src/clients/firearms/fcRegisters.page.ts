@@ -8,4 +8,7 @@ export default officePage({
   portals: ['branch'],
   option: 'compliance.firearms',
   words: 'guns saps',
+  right: 'view_firearms_register',
+  needsBranch: true,
+  load: () => import('./FirearmsRegisters'),
 })

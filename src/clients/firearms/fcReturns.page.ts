@@ -8,4 +8,7 @@ export default officePage({
   portals: ['branch'],
   option: 'compliance.firearms',
   words: 'guns police',
+  right: 'manage_firearms_register',
+  needsBranch: true,
+  load: () => import('./CfrReturns'),
 })

@@ -8,4 +8,6 @@ export default officePage({
   portals: ['branch'],
   option: 'compliance.firearms',
   words: 'guns firearms licence',
+  right: 'manage_firearms_register',
+  load: () => import('./FirearmsDealerSettings'),
 })

@@ -7,4 +7,5 @@ export default officePage({
   icon: Clock,
   portals: ['branch', 'customer'],
   words: 'clock in hours time sheet roster staff',
+  load: () => import('./TimeAttendance'),
 })

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Plus, X } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useTableNews } from '@/core/useTableNews'
 import { capitalised } from '@/shared/capitals'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
@@ -10,7 +11,7 @@ import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { useAddress } from '@/ui/useAddress'
-import { READ_AGAIN_MS, useOrderNews } from '../orders/useOrderNews'
+import { READ_AGAIN_MS } from '../orders/readAgain'
 import { DeliveryOrderForm } from './DeliveryOrderForm'
 import {
   type ListedDelivery,
@@ -62,7 +63,9 @@ export default function DeliveryOrders() {
   const shown = params.get('show') ?? 'all'
   const [isAdding, setAdding] = useState(false)
   const [rejected, reject] = useState<ListedDelivery | null>(null)
-  useOrderNews('delivery_orders', branchId)
+  useTableNews(`delivery_orders-${branchId ?? 'all'}`, [
+    { table: 'delivery_orders', filter: branchId && `branch_id=eq.${branchId}` },
+  ])
   const { data, error, refetch } = useQuery({
     queryKey: ['delivery_orders', 'list', tenantId, branchId],
     queryFn: () => readDeliveryOrders({ tenantId, branchId }),

@@ -3,6 +3,7 @@ import { formatDistanceToNow } from 'date-fns'
 import { Bike, MapPin, Phone, RefreshCw } from 'lucide-react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { callServerFunction } from '@/core/serverFunctions'
+import { useTableNews } from '@/core/useTableNews'
 import { counted } from '@/shared/counted'
 import { figure, money } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
@@ -27,7 +28,7 @@ import {
   statusLabel,
   stepsOf,
 } from './platformOrders'
-import { READ_AGAIN_MS, useOrderNews } from './useOrderNews'
+import { READ_AGAIN_MS } from './readAgain'
 
 const FILTERS: { value: Shown; label: string }[] = [
   { value: 'active', label: 'Active' },
@@ -41,7 +42,9 @@ export default function PlatformOrders() {
   const [params, change] = useAddress()
   const wanted = params.get('show') ?? ''
   const shown = wanted in SHOWN ? (wanted as Shown) : 'active'
-  useOrderNews('platform_orders', branchId)
+  useTableNews(`platform_orders-${branchId ?? 'all'}`, [
+    { table: 'platform_orders', filter: branchId && `branch_id=eq.${branchId}` },
+  ])
   const { data, error, isFetching, refetch } = useQuery({
     queryKey: ['platform_orders', 'queue', tenantId, branchId, shown],
     queryFn: () => readPlatformOrders({ tenantId, branchId }, shown),

@@ -7,4 +7,5 @@ export default officePage({
   icon: ShoppingBag,
   portals: ['branch'],
   words: 'web shop website e-commerce',
+  load: () => import('./WooCommerceStoreSettings'),
 })

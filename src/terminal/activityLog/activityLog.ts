@@ -84,13 +84,16 @@ export function subscribeTerminalActivityLog(listener: () => void): () => void {
   return () => void listeners.delete(listener)
 }
 
-export function formatTerminalActivityLog(): string {
+/** One line for each entry, in columns. Support reads the same of an uploaded log. */
+export function activityText(listed: readonly TerminalActivityEntry[]): string {
   const line = ({ ts, level, category, message, data }: TerminalActivityEntry) => {
-    const details = data === undefined ? '' : ` :: ${JSON.stringify(data)}`
+    const details = data === undefined || data === null ? '' : ` :: ${JSON.stringify(data)}`
     return `${ts} ${level.toUpperCase().padEnd(7)} ${category.padEnd(12)} ${message}${details}`
   }
-  return entries.map(line).join('\n')
+  return listed.map(line).join('\n')
 }
+
+export const formatTerminalActivityLog = (): string => activityText(entries)
 
 declare global {
   interface Window {

@@ -1,0 +1,749 @@
+-- The calendar year in which a tax year ends: February is its last month.
+create function internal.tax_year_of(_day date) returns integer language sql immutable as $$
+  select extract(year from _day + interval '10 months')::integer
+$$;
+
+create function internal.birth_date(_known date, _id_number text) returns date
+language plpgsql immutable set datestyle = 'ISO, YMD' as $$
+begin
+  if _known is not null or _id_number !~ '^\d{13}$' then return _known; end if;
+  return to_date(
+    case when left(_id_number, 2)::integer <= extract(year from now())::integer % 100 then '20' else '19' end
+      || left(_id_number, 6), 'YYYYMMDD');
+exception
+  when datetime_field_overflow then return null;
+end $$;
+
+-- What a year's income costs in tax, after the rebates.
+create function internal.year_tax(_year hr_tax_years, _income numeric, _age integer) returns numeric
+language plpgsql immutable as $$
+declare
+  _tax numeric := 0;
+  _from numeric := 0;
+begin
+  for _step in 1..cardinality(_year.rates) loop
+    exit when _income <= _from;
+    _tax := _tax + (least(_income, coalesce(_year.limits[_step], _income)) - _from) * _year.rates[_step] / 100;
+    _from := _year.limits[_step];
+  end loop;
+  return greatest(0, _tax - _year.rebate
+    - case when _age >= 65 then _year.rebate_from_65 else 0 end - case when _age >= 75 then _year.rebate_from_75 else 0 end);
+end $$;
+
+-- What the law takes of one period's pay. `regular` and `yearly` are taxable; a yearly payment such as a bonus costs what it
+-- adds to the year's tax. A directive names its percentage instead. Commission bears no unemployment insurance.
+create function internal.taxes_of(
+  _year hr_tax_years, _periods integer, _age integer, _medical_members integer, _directive_percent numeric,
+  _regular numeric, _yearly numeric, _commission numeric, _pension numeric,
+  out paye numeric, out uif numeric, out sdl numeric
+)
+language plpgsql immutable as $$
+declare
+  _income constant numeric := _periods * (_regular
+    - least(_pension, _regular * _year.pension_percent / 100, _year.pension_limit / _periods));
+  _tax constant numeric := internal.year_tax(_year, _income, _age);
+  _credit constant numeric := (least(_medical_members, 2) * _year.medical_credit_first_two
+    + greatest(_medical_members - 2, 0) * _year.medical_credit_others) * 12 / _periods;
+begin
+  paye := round(greatest(0, coalesce(
+    (_income / _periods + _yearly) * _directive_percent / 100,
+    _tax / _periods + internal.year_tax(_year, _income + _yearly, _age) - _tax - _credit)), 2);
+  uif := round(
+    least(greatest(_regular + _yearly - _commission, 0), _year.uif_monthly_limit * 12 / _periods) * _year.uif_percent / 100,
+    2);
+  sdl := round(greatest(_regular + _yearly, 0) * _year.sdl_percent / 100, 2);
+end $$;
+
+-- Payslips are written by one at a time in a company: nobody may come into two runs.
+create function internal.hold_pay_run(_pay_run_id uuid) returns hr_pay_runs
+language plpgsql set search_path = public as $$
+declare
+  _run hr_pay_runs;
+begin
+  select * into _run from hr_pay_runs where id = _pay_run_id;
+  perform internal.demand_staff(_run.tenant_id, _run.branch_id, '{pay_staff}');
+  perform pg_advisory_xact_lock(hashtextextended('payroll of ' || _run.tenant_id, 0));
+  select * into _run from hr_pay_runs where id = _pay_run_id for update;
+  return _run;
+end $$;
+
+-- What was declared, or built upon by a later payslip, is corrected by an item in the next run.
+create function internal.demand_open_month(_run hr_pay_runs, _period_end date) returns void
+language plpgsql stable set search_path = public as $$
+declare
+  _later text;
+begin
+  if exists (
+    select from hr_statutory_filings
+    where tenant_id = _run.tenant_id and filing_type = 'EMP201' and status = 'submitted'
+      and _period_end between period_start and period_end) then
+    raise exception 'The EMP201 of % is submitted: correct it by an item in the next run', to_char(_period_end, 'FMMonth YYYY')
+      using errcode = 'check_violation';
+  end if;
+  select concat_ws(' ', first_name, last_name) into _later
+  from hr_payslips as slip
+  join hr_payslips as later on later.employee_id = slip.employee_id and later.period_start > slip.period_end
+    and later.status <> 'cancelled'
+  join hr_employees as employee on employee.id = slip.employee_id
+  where slip.pay_run_id = _run.id and slip.status <> 'cancelled'
+  limit 1;
+  if found then
+    raise exception '% has a later payslip: correct this run by an item in the next one', _later
+      using errcode = 'check_violation';
+  end if;
+end $$;
+
+-- What a company needs to pay anybody. What is there stays as it is.
+create function seed_payroll_defaults(_tenant_id uuid) returns void
+language plpgsql volatile security definer set search_path = public as $$
+begin
+  if not access.is_unattended() and (_tenant_id = any (access.tenants('manager', '{pay_staff}'))) is not true then
+    raise exception 'permission denied: others pay these people' using errcode = '42501';
+  end if;
+  insert into hr_pay_frequencies (tenant_id, code, label, periods_per_year)
+  select _tenant_id, code, label, periods
+  from (values
+    ('monthly', 'Monthly', 12), ('weekly', 'Weekly', 52), ('fortnightly', 'Fortnightly', 26), ('four_weekly', '4-weekly', 13)
+  ) as given(code, label, periods)
+  on conflict do nothing;
+  insert into hr_earning_types (tenant_id, code, label, sars_source_code, is_taxable, is_system)
+  select _tenant_id, code, label, source_code, code <> 'REIMBURSEMENT', true
+  from (values
+    ('BASIC', 'Basic Salary', 3601), ('OVERTIME_1_5', 'Overtime 1.5x', 3607), ('OVERTIME_2_0', 'Overtime 2.0x', 3607),
+    ('BONUS', 'Bonus', 3605), ('COMMISSION', 'Commission', 3606), ('ALLOWANCE', 'Allowance', 3713),
+    ('REIMBURSEMENT', 'Reimbursement', 3702), ('LEAVE_PAY', 'Leave Pay', 3601)
+  ) as given(code, label, source_code)
+  on conflict do nothing;
+  insert into hr_deduction_types (
+    tenant_id, code, label, sars_source_code, is_statutory, is_employer_contribution, reduces_taxable, is_system
+  )
+  select
+    _tenant_id, code, label, source_code, code in ('PAYE', 'UIF', 'UIF_ER', 'SDL'), code in ('UIF_ER', 'SDL'),
+    code = 'PENSION', true
+  from (values
+    ('PAYE', 'PAYE', 4102), ('UIF', 'UIF (Employee)', 4141), ('UIF_ER', 'UIF (Employer)', 4141), ('SDL', 'SDL', 4142),
+    ('PENSION', 'Pension Fund', 4001), ('MEDICAL', 'Medical Aid', 4005), ('LOAN', 'Staff Loan', null),
+    ('GARNISHEE', 'Garnishee Order', null)
+  ) as given(code, label, source_code)
+  on conflict do nothing;
+end $$;
+revoke execute on function seed_payroll_defaults from public, anon;
+
+-- The last day of a period: a salary is paid for a whole one.
+create function internal.period_end(_frequency text, _start date) returns date language sql immutable as $$
+  select case _frequency
+    when 'weekly' then _start + 6
+    when 'fortnightly' then _start + 13
+    when 'four_weekly' then _start + 27
+    else (_start + interval '1 month')::date - 1
+  end
+$$;
+
+-- Opens a run of one store, or of head office. The days of a period that somebody has opened already hold; the answer names
+-- them. The page makes the id: asked again, the run stands.
+create function create_pay_run(
+  _id uuid, _tenant_id uuid, _branch_id uuid, _frequency_id uuid, _period_start date, _pay_date date, _description text
+) returns jsonb
+language plpgsql volatile security definer set search_path = public as $$
+declare
+  _frequency hr_pay_frequencies;
+  _period hr_pay_periods;
+  _end date;
+  _number text;
+  _count integer;
+begin
+  perform internal.demand_staff(_tenant_id, _branch_id, '{pay_staff}');
+  if _branch_id is not null and not exists (select from branches where id = _branch_id and customer_id = _tenant_id) then
+    raise exception 'permission denied: this store belongs to another company' using errcode = '42501';
+  end if;
+  perform pg_advisory_xact_lock(hashtextextended('payroll of ' || _tenant_id, 0));
+  select * into _frequency from hr_pay_frequencies where id = _frequency_id and tenant_id = _tenant_id;
+  if not found then raise exception 'Pick a pay frequency' using errcode = 'check_violation'; end if;
+  if _period_start is null or _pay_date is null then
+    raise exception 'Pick the first day of the period and the pay date' using errcode = 'check_violation';
+  end if;
+  select * into _period from hr_pay_periods
+  where tenant_id = _tenant_id and frequency_id = _frequency_id and period_start = _period_start
+  order by created_at limit 1;
+  if not found then
+    _end := internal.period_end(_frequency.code, _period_start);
+    insert into hr_pay_periods (tenant_id, frequency_id, period_start, period_end, pay_date, tax_year)
+    values (_tenant_id, _frequency_id, _period_start, _end, _pay_date, internal.tax_year_of(_end))
+    returning * into _period;
+  end if;
+  if not exists (select from hr_pay_runs where id = _id) then
+    select count(*) + 1 into _count from hr_pay_runs where tenant_id = _tenant_id and branch_id is not distinct from _branch_id;
+    insert into hr_pay_runs (id, tenant_id, branch_id, period_id, run_number, description)
+    values (
+      _id, _tenant_id, _branch_id, _period.id,
+      format('PR-%s-%s-%s', case when _branch_id is null then 'HQ' else 'BR' end, internal.tax_year_of(_period.period_end),
+        lpad(_count::text, greatest(3, length(_count::text)), '0')),
+      coalesce(nullif(trim(_description), ''),
+        coalesce((select name from branches where id = _branch_id), 'HQ (Head Office)') || ' pay run'));
+  end if;
+  select run_number into _number from hr_pay_runs where id = _id and tenant_id = _tenant_id;
+  return jsonb_build_object(
+    'run_number', _number, 'period_end', _period.period_end, 'pay_date', _period.pay_date);
+end $$;
+revoke execute on function create_pay_run from public, anon;
+
+create function internal.pay_line(_kind text, _label text, _code integer, _amount numeric) returns jsonb
+language sql immutable as $$
+  select case when round(_amount, 2) = 0 then '[]' else jsonb_build_array(
+    jsonb_build_object('line_kind', _kind, 'label', _label, 'sars_source_code', _code, 'amount', round(_amount, 2))) end
+$$;
+
+-- Hours with their rate, as a payslip has to name them.
+create function internal.hours_line(_label text, _code integer, _hours numeric, _rate numeric) returns jsonb
+language sql immutable as $$
+  select internal.pay_line(
+    'earning', replace(format('%s: %s h × R %s', _label, trim_scale(_hours),
+      case when scale(trim_scale(_rate)) > 2 then trim_scale(_rate) else round(_rate, 2) end), '.', ','),
+    _code, _hours * _rate)
+$$;
+
+-- Works out what everybody of a run earns. Asked again, everybody keeps his one payslip and its number.
+create function internal.process_pay_run(_pay_run_id uuid) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  _run hr_pay_runs := internal.hold_pay_run(_pay_run_id);
+  _period hr_pay_periods;
+  _frequency hr_pay_frequencies;
+  _year hr_tax_years;
+  _employee hr_employees;
+  _person record;
+  _slip hr_payslips;
+  _taxes record;
+  _lines jsonb;
+  _remarks jsonb := '[]';
+  _paid uuid[] := '{}';
+  _candidates uuid[];
+  _days integer;
+  _next_number integer;
+  _salary numeric;
+  _rate numeric;
+  _regular numeric;
+  _other numeric;
+  _gross numeric;
+  _net numeric;
+  _id uuid;
+begin
+  if _run.status in ('paid', 'cancelled') then
+    raise exception 'Pay run % is %', _run.run_number, _run.status using errcode = 'check_violation';
+  end if;
+  select * into _period from hr_pay_periods where id = _run.period_id;
+  select * into _frequency from hr_pay_frequencies where id = _period.frequency_id;
+  select * into _year from hr_tax_years where tax_year = internal.tax_year_of(_period.period_end);
+  if _year.tax_year is null then
+    raise exception 'The tax tables of %/% are not there yet', internal.tax_year_of(_period.period_end) - 1,
+      internal.tax_year_of(_period.period_end) % 100 using errcode = 'check_violation';
+  end if;
+  perform internal.demand_open_month(_run, _period.period_end);
+
+  update hr_timesheets
+  set payslip_id = null, status = case when reviewed_by is null and source = 'clock' then 'pending' else 'approved' end
+  where payslip_id in (select id from hr_payslips where pay_run_id = _run.id);
+  _candidates := array(
+    select id from hr_employees
+    where tenant_id = _run.tenant_id and branch_id is not distinct from _run.branch_id
+      and coalesce(pay_frequency, 'monthly') = _frequency.code and coalesce(date_engaged, _period.period_end) <= _period.period_end);
+  -- Late hours: those since the first payslip, or of the last weeks.
+  perform internal.sync_hours(
+    array(select id from hr_employees where id = any (_candidates) and time_source = 'clock'),
+    coalesce((
+      select greatest(min(period_start), _period.period_start - 35) from hr_payslips
+      where tenant_id = _run.tenant_id and status <> 'cancelled' and period_start < _period.period_start),
+      _period.period_start),
+    _period.period_end);
+
+  _days := internal.working_days(_period.period_start, _period.period_end);
+  select coalesce(max(substring(payslip_number from '\d+$')::integer), 0) into _next_number
+  from hr_payslips where tenant_id = _run.tenant_id and tax_year = _year.tax_year;
+
+  for _person in
+    select
+      employee, concat_ws(' ', first_name, last_name) as name, hours.*, items.*, leave.*, before.*, elsewhere,
+      user_id is not null and not exists (
+        select from user_assignments where user_id = employee.user_id and customer_id = _run.tenant_id) as has_left_users
+    from hr_employees as employee
+    left join lateral (
+      select run_number as elsewhere
+      from hr_payslips as slip join hr_pay_runs as run on run.id = pay_run_id
+      where slip.employee_id = employee.id and slip.status <> 'cancelled' and pay_run_id <> _run.id
+        and slip.period_start <= _period.period_end and slip.period_end >= _period.period_start
+      limit 1
+    ) as other on true
+    cross join lateral (
+      select
+        min(slip.period_start) as first_day,
+        coalesce(sum(gross_earnings) filter (where is_this_year), 0) as gross_before,
+        coalesce(sum(paye) filter (where is_this_year), 0) as paye_before,
+        coalesce(sum(uif_employee) filter (where is_this_year), 0) as uif_before
+      from hr_payslips as slip
+      cross join lateral (select tax_year = _year.tax_year as is_this_year) as year
+      where slip.employee_id = employee.id and slip.status <> 'cancelled' and slip.period_end < _period.period_start
+    ) as before
+    cross join lateral (
+      select
+        array_agg(id) filter (where is_due) as hour_ids,
+        coalesce(sum(worked_hours) filter (where is_due), 0) as worked,
+        coalesce(sum(overtime_hours) filter (where is_due), 0) as overtime,
+        coalesce(sum(sunday_hours) filter (where is_due), 0) as sundays,
+        coalesce(sum(public_holiday_hours) filter (where is_due), 0) as holidays,
+        string_agg(to_char(work_date, 'YYYY-MM-DD'), ', ' order by work_date)
+          filter (where sheet.status = 'review' and work_date >= _period.period_start) as unseen,
+        -- An average day: what the weeks with work came to, of five days each.
+        coalesce(sum(worked_hours - overtime_hours) filter (where is_recent)
+          / nullif(5 * count(distinct date_trunc('week', work_date)) filter (where is_recent), 0), 0) as average_hours
+      from hr_timesheets as sheet
+      cross join lateral (
+        select
+          payslip_id is null and sheet.status <> 'review'
+            and work_date >= least(_period.period_start, coalesce(first_day, _period.period_start)) as is_due,
+          work_date < _period.period_start and worked_hours > 0 as is_recent
+      ) as which
+      where sheet.employee_id = employee.id and work_date <= _period.period_end
+        and work_date >= least(_period.period_start - 91, first_day)
+        and (work_date >= _period.period_start - 91 or payslip_id is null)
+    ) as hours
+    cross join lateral (
+      select
+        coalesce(jsonb_agg(jsonb_build_object(
+          'line_kind', case
+            when item.earning_type_id is not null then 'earning' when is_employer_contribution then 'employer_contribution'
+            else 'deduction' end,
+          'label', coalesce(earning.label, deduction.label),
+          'sars_source_code', coalesce(earning.sars_source_code, deduction.sars_source_code), 'amount', amount)
+          order by item.created_at, item.id), '[]') as item_lines,
+        coalesce(sum(amount) filter (where item.earning_type_id is not null), 0) as earned,
+        coalesce(sum(amount) filter (where is_taxable), 0) as taxable,
+        coalesce(sum(amount) filter (where is_taxable and earning.sars_source_code = 3605), 0) as yearly,
+        coalesce(sum(amount) filter (where is_taxable and earning.sars_source_code = 3606), 0) as commission,
+        coalesce(sum(amount) filter (where not is_employer_contribution), 0) as deducted,
+        coalesce(sum(amount) filter (where reduces_taxable and not is_employer_contribution), 0) as pension
+      from hr_recurring_items as item
+      left join hr_earning_types as earning on earning.id = earning_type_id
+      left join hr_deduction_types as deduction on deduction.id = deduction_type_id
+      where item.employee_id = employee.id and coalesce(item.start_date, _period.period_end) <= _period.period_end
+        and coalesce(end_date, _period.period_end) >= _period.period_start
+    ) as items
+    cross join lateral (
+      select
+        count(distinct day) filter (where type.is_paid)::integer as paid_leave,
+        count(distinct day) filter (where not type.is_paid)::integer as unpaid_leave
+      from hr_leave_requests as request
+      join hr_leave_types as type on type.id = leave_type_id
+      cross join lateral generate_series(
+        greatest(request.start_date, _period.period_start, date_engaged)::timestamp,
+        least(request.end_date, _period.period_end, date_terminated), interval '1 day') as day
+      where request.employee_id = employee.id and request.status = 'approved' and extract(isodow from day) < 6
+        and request.start_date <= _period.period_end and request.end_date >= _period.period_start
+    ) as leave
+    where employee.id = any (_candidates)
+      and (coalesce(date_terminated, _period.period_end) >= _period.period_start or hour_ids is not null)
+    order by employee_number
+  loop
+    _employee := _person.employee;
+    if _person.elsewhere is not null then
+      _remarks := _remarks || internal.pay_remark(_person.name, _employee.id, format('Not paid here: has a payslip in %s', _person.elsewhere));
+      continue;
+    end if;
+    if _person.unseen is not null then
+      _remarks := _remarks || internal.pay_remark(_person.name, _employee.id, format('Hours not paid until somebody has looked at them: %s', _person.unseen));
+    end if;
+
+    _lines := '[]';
+    _salary := 0;
+    _rate := coalesce(_employee.hourly_rate, 0);
+    if _employee.basic_salary > 0 then
+      _id := null;
+      declare
+        _employed constant integer := case
+          when coalesce(_employee.date_engaged, _period.period_start) <= _period.period_start
+            and coalesce(_employee.date_terminated, _period.period_end) >= _period.period_end then _days
+          else greatest(0, internal.working_days(
+            greatest(_period.period_start, _employee.date_engaged), least(_period.period_end, _employee.date_terminated)))
+        end;
+        _unpaid constant integer := least(_person.unpaid_leave, _employed);
+      begin
+        _salary := round(_employee.basic_salary * _employed / _days, 2);
+        _lines := internal.pay_line(
+          'earning', 'Basic Salary' || case when _employed < _days then format(': %s of %s days', _employed, _days) else '' end,
+          3601, _salary)
+          || internal.pay_line(
+            'earning', format('Unpaid leave: %s days', _unpaid), 3601, -_employee.basic_salary * _unpaid / _days);
+      end;
+    else
+      _lines := internal.hours_line(
+        'Ordinary hours', 3601, _person.worked - _person.overtime - _person.sundays - _person.holidays, _rate)
+        || internal.hours_line(
+          format('Leave, %s days', _person.paid_leave), 3601, round(_person.paid_leave * _person.average_hours, 2), _rate);
+    end if;
+    -- A salary holds holidays, and the Sundays of those who ordinarily work them, once already.
+    _lines := _lines || internal.hours_line('Overtime', 3607, _person.overtime, _rate * 1.5)
+      || internal.hours_line('Sundays', 3607, _person.sundays, _rate * case
+        when not _employee.works_sundays then 2 when _employee.basic_salary > 0 then 0.5 else 1.5 end)
+      || internal.hours_line(
+        'Public holidays', 3607, _person.holidays, _rate * case when _employee.basic_salary > 0 then 1 else 2 end);
+    _regular := coalesce((select sum((line ->> 'amount')::numeric) from jsonb_array_elements(_lines) as line), 0);
+    _gross := _regular + _person.earned;
+    _regular := _regular + _person.taxable - _person.yearly;
+    continue when _gross = 0 and _person.deducted = 0;
+    if _employee.tax_status = 'directive' and _employee.directive_percent is null then
+      raise exception '% has a tax directive without its percentage', _person.name
+        using errcode = 'check_violation';
+    end if;
+
+    _taxes := internal.taxes_of(
+      _year, _frequency.periods_per_year,
+      extract(year from age(make_date(_year.tax_year, 3, 1) - 1,
+        internal.birth_date(_employee.date_of_birth, _employee.id_number)))::integer,
+      _employee.medical_members,
+      case _employee.tax_status when 'no_tax' then 0 when 'directive' then _employee.directive_percent end,
+      _regular, _person.yearly, _person.commission, _person.pension);
+    if _employee.uif_status = 'exempt' then _taxes.uif := 0; end if;
+    if _employee.sdl_status = 'exempt' then _taxes.sdl := 0; end if;
+    _net := _gross - _taxes.paye - _taxes.uif - _person.deducted;
+    if _net < 0 then
+      raise exception 'The deductions of % exceed the pay by R%', _person.name, -_net
+        using errcode = 'check_violation';
+    end if;
+    if _person.has_left_users then
+      _remarks := _remarks || internal.pay_remark(_person.name, _employee.id, 'Paid, but no longer among the users: still employed?');
+    end if;
+    if _employee.pay_method = 'eft' and _net > 0 and not exists (
+      select from hr_banking_details
+      where employee_id = _employee.id and effective_to is null and account_number <> '') then
+      _remarks := _remarks || internal.pay_remark(_person.name, _employee.id, 'Has no bank account on record');
+    end if;
+
+    insert into hr_payslips as slip (
+      tenant_id, pay_run_id, employee_id, payslip_number, status, pay_date, period_start, period_end, tax_year,
+      periods_per_year, pay_method, gross_earnings, taxable_earnings, annual_earnings, hours, paye, uif_employee, uif_employer,
+      sdl, other_deductions, net_pay, ytd_gross, ytd_paye, ytd_uif
+    ) values (
+      _run.tenant_id, _run.id, _employee.id, format('PS-%s-%s', _year.tax_year, lpad((_next_number + 1)::text, 6, '0')),
+      'processed', coalesce(_period.pay_date, _period.period_end), _period.period_start, _period.period_end, _year.tax_year,
+      _frequency.periods_per_year, _employee.pay_method, _gross, _regular + _person.yearly, _person.yearly,
+      case when coalesce(_employee.basic_salary, 0) = 0 then
+        _person.worked + round(_person.paid_leave * _person.average_hours, 2) end,
+      _taxes.paye, _taxes.uif, _taxes.uif, _taxes.sdl, _person.deducted, _net,
+      _person.gross_before + _gross, _person.paye_before + _taxes.paye, _person.uif_before + _taxes.uif
+    )
+    on conflict (pay_run_id, employee_id) do update set
+      status = excluded.status, pay_date = excluded.pay_date, pay_method = excluded.pay_method,
+      gross_earnings = excluded.gross_earnings, taxable_earnings = excluded.taxable_earnings,
+      annual_earnings = excluded.annual_earnings, hours = excluded.hours, paye = excluded.paye,
+      uif_employee = excluded.uif_employee, uif_employer = excluded.uif_employer, sdl = excluded.sdl,
+      other_deductions = excluded.other_deductions, net_pay = excluded.net_pay, ytd_gross = excluded.ytd_gross,
+      ytd_paye = excluded.ytd_paye, ytd_uif = excluded.ytd_uif
+    returning * into _slip;
+    if _slip.payslip_number = format('PS-%s-%s', _year.tax_year, lpad((_next_number + 1)::text, 6, '0')) then
+      _next_number := _next_number + 1;
+    end if;
+    _paid := _paid || _slip.id;
+
+    delete from hr_payslip_lines where payslip_id = _slip.id;
+    insert into hr_payslip_lines (payslip_id, sort_order, line_kind, label, sars_source_code, amount)
+    select _slip.id, place, line ->> 'line_kind', line ->> 'label', (line ->> 'sars_source_code')::integer,
+      (line ->> 'amount')::numeric
+    from jsonb_array_elements(_lines || _person.item_lines
+      || internal.pay_line('deduction', 'PAYE', 4102, _taxes.paye)
+      || internal.pay_line('deduction', 'UIF (Employee)', 4141, _taxes.uif)
+      || internal.pay_line('employer_contribution', 'UIF (Employer)', 4141, _taxes.uif)
+      || internal.pay_line('employer_contribution', 'SDL', 4142, _taxes.sdl)) with ordinality as given(line, place);
+    if _person.hour_ids is not null then
+      update hr_timesheets set payslip_id = _slip.id, status = 'approved' where id = any (_person.hour_ids);
+    end if;
+  end loop;
+
+  -- Whoever doesn't belong to the run any more, since it was processed before.
+  update hr_payslips set status = 'cancelled' where pay_run_id = _run.id and id <> all (_paid);
+  update hr_pay_runs
+  set status = 'processed', remarks = _remarks,
+    (total_gross, total_paye, total_uif_ee, total_net) = (
+      select coalesce(sum(gross_earnings), 0), coalesce(sum(paye), 0), coalesce(sum(uif_employee), 0), coalesce(sum(net_pay), 0)
+      from hr_payslips where pay_run_id = _run.id and status <> 'cancelled')
+  where id = _run.id
+  returning * into _run;
+  return jsonb_build_object(
+    'payslip_count', cardinality(_paid), 'tax_year', _year.tax_year, 'remarks', _remarks,
+    'totals', jsonb_build_object(
+      'gross', _run.total_gross, 'paye', _run.total_paye, 'uif', _run.total_uif_ee, 'net', _run.total_net));
+end $$;
+
+create function internal.pay_remark(_name text, _employee_id uuid, _text text) returns jsonb language sql immutable as $$
+  select jsonb_build_array(jsonb_build_object('employee_id', _employee_id, 'name', _name, 'text', _text))
+$$;
+
+-- Posts a run on its pay date: what the staff cost, against what the state, others and the staff get. Asked again, its entry
+-- stands.
+create function post_pay_run_to_gl(_pay_run_id uuid) returns uuid
+language plpgsql volatile security definer set search_path = public as $$
+declare
+  _run hr_pay_runs := internal.hold_pay_run(_pay_run_id);
+  _book uuid := coalesce(
+    (select book_id from branches where id = _run.branch_id), internal.company_book(_run.tenant_id));
+  _entry uuid;
+begin
+  if _run.gl_journal_id is not null then return _run.gl_journal_id; end if;
+  if _run.status not in ('processed', 'paid') then
+    raise exception 'Pay run % is %', _run.run_number, _run.status using errcode = 'check_violation';
+  elsif _book is null then
+    raise exception 'There are no books to post to' using errcode = 'check_violation';
+  end if;
+  select internal.write_journal(
+    _book,
+    jsonb_build_object(
+      'branch_id', _run.branch_id, 'entry_date', max(pay_date), 'description', 'Salaries and wages ' || _run.run_number,
+      'reference', _run.run_number, 'source_module', 'payroll', 'source_type', 'pay_run', 'source_id', _run.id,
+      'created_by', access.author()),
+    jsonb_agg(jsonb_build_object('account', account, 'amount', amount, 'description', label) order by amount desc)
+  ) into _entry
+  from (select max(pay_date) as pay_date from hr_payslips where pay_run_id = _run.id and status <> 'cancelled') as paid
+  cross join lateral (
+    select coalesce(nullif(trim(gl_account_code), ''), '6100') as account, 'Pay with employer''s contributions' as label,
+      sum(gross_earnings + uif_employer + sdl) as amount
+    from hr_payslips as slip
+    join hr_employees as employee on employee.id = employee_id
+    left join hr_cost_centres as centre on centre.id = cost_centre_id
+    where pay_run_id = _run.id and slip.status <> 'cancelled'
+    group by 1
+    union all
+    select account, label, -sum(owed)
+    from hr_payslips
+    cross join lateral (values
+      ('2300', 'PAYE, UIF and SDL', paye + uif_employee + uif_employer + sdl), ('2400', 'Deductions', other_deductions),
+      ('2310', 'Net pay', net_pay)) as part(account, label, owed)
+    where pay_run_id = _run.id and status <> 'cancelled'
+    group by account, label
+  ) as lines;
+  if _entry is null then raise exception 'This run has nothing to post' using errcode = 'check_violation'; end if;
+  update hr_pay_runs set gl_journal_id = _entry, status = 'paid' where id = _run.id;
+  update hr_payslips set status = 'paid' where pay_run_id = _run.id and status = 'processed';
+  perform internal.log_finance_audit(
+    'finance.payroll.posted', _book, 'hr_pay_runs', _run.id, jsonb_build_object('reference', _run.run_number), _run.branch_id);
+  return _entry;
+end $$;
+revoke execute on function post_pay_run_to_gl from public, anon;
+
+-- Takes a run back whose money never left. Its hours and days are free for another one.
+create function cancel_pay_run(_pay_run_id uuid, _has_bank_paid boolean) returns void
+language plpgsql volatile security definer set search_path = public as $$
+declare
+  _run hr_pay_runs := internal.hold_pay_run(_pay_run_id);
+begin
+  if _run.status = 'cancelled' then return; end if;
+  if _has_bank_paid is distinct from false or exists (
+    select from journal_lines where journal_entry_id = _run.gl_journal_id and bank_transaction_id is not null) then
+    raise exception 'The bank has paid this run: correct it by an item in the next one' using errcode = 'check_violation';
+  end if;
+  perform internal.demand_open_month(_run, (select period_end from hr_pay_periods where id = _run.period_id));
+  perform internal.reverse_journals('payroll', _run.id::text, access.author());
+  update hr_timesheets
+  set payslip_id = null, status = case when reviewed_by is null and source = 'clock' then 'pending' else 'approved' end
+  where payslip_id in (select id from hr_payslips where pay_run_id = _run.id);
+  update hr_payslips set status = 'cancelled' where pay_run_id = _run.id;
+  update hr_pay_runs set status = 'cancelled', gl_journal_id = null where id = _run.id;
+  insert into audit_logs (action_type, table_name, record_id, customer_id, branch_id, user_id, new_data)
+  values ('pay_run_cancelled', 'hr_pay_runs', _run.id, _run.tenant_id, _run.branch_id, access.author(),
+    jsonb_build_object('run_number', _run.run_number));
+end $$;
+revoke execute on function cancel_pay_run from public, anon;
+
+-- The payments for the bank, each handed out once unless somebody asks for all of them `again`. From then on the run is paid.
+-- `missing` names those without an account, who get into the next file.
+create function internal.take_bank_file(_pay_run_id uuid, _again boolean) returns jsonb
+language plpgsql set search_path = public as $$
+declare
+  _run hr_pay_runs := internal.hold_pay_run(_pay_run_id);
+  _seen constant uuid[] := access.employees_seen('manager', '{pay_staff}');
+  _hidden text;
+  _rows jsonb;
+  _missing jsonb;
+  _taken uuid[];
+begin
+  if _run.status not in ('processed', 'paid') then
+    raise exception 'Pay run % is %', _run.run_number, _run.status using errcode = 'check_violation';
+  end if;
+  select
+    string_agg(concat_ws(' ', first_name, last_name), ', ') filter (
+      where employee.id <> all (_seen) and employee.user_id is distinct from access.caller()),
+    jsonb_agg(jsonb_build_object(
+      'employee_number', employee_number, 'employee_name', trim(concat_ws(' ', first_name, last_name)),
+      'bank_name', bank_name, 'branch_code', branch_code, 'account_number', account_number, 'account_type', account_type,
+      'amount', net_pay, 'reference', payslip_number) order by payslip_number) filter (where account_number <> ''),
+    jsonb_agg(trim(concat_ws(' ', first_name, last_name)) order by payslip_number)
+      filter (where coalesce(account_number, '') = ''),
+    array_agg(slip.id) filter (where account_number <> '')
+  into _hidden, _rows, _missing, _taken
+  from hr_payslips as slip
+  join hr_employees as employee on employee.id = slip.employee_id
+  left join hr_banking_details as bank on bank.employee_id = employee.id and effective_to is null
+  where pay_run_id = _run.id and slip.status <> 'cancelled' and slip.pay_method = 'eft' and net_pay > 0
+    and (_again or slip.bank_file_at is null);
+  if _hidden is not null and not access.is_unattended() then
+    raise exception 'Only somebody who may see the pay of % can take this file', _hidden using errcode = 'check_violation';
+  end if;
+  if _taken is not null then
+    update hr_payslips set bank_file_at = now(), status = 'paid' where id = any (_taken);
+    update hr_payslips set status = 'paid' where pay_run_id = _run.id and status = 'processed';
+    update hr_pay_runs set status = 'paid', bank_file_at = now(), bank_file_by = access.author() where id = _run.id;
+    insert into audit_logs (action_type, table_name, record_id, customer_id, branch_id, user_id, new_data)
+    values ('pay_run_bank_file', 'hr_pay_runs', _run.id, _run.tenant_id, _run.branch_id, access.author(),
+      jsonb_build_object('run_number', _run.run_number, 'payments', cardinality(_taken), 'again', _again));
+  end if;
+  return jsonb_build_object(
+    'run_number', _run.run_number, 'rows', coalesce(_rows, '[]'), 'missing', coalesce(_missing, '[]'),
+    'taken_at', _run.bank_file_at, 'taken_by', (select full_name from profiles where id = _run.bank_file_by));
+end $$;
+
+-- One payslip as it is printed, for the office, the employee and the mail.
+create function internal.payslip_record(_payslip_id uuid) returns jsonb
+language sql stable set search_path = public as $$
+  select jsonb_strip_nulls(jsonb_build_object(
+    'company_name', coalesce(nullif(company.name, ''), 'Company'), 'company_address', nullif(company.address, ''),
+    'company_paye_ref', nullif(paye_reference, ''), 'company_uif_ref', nullif(uif_reference, ''),
+    'payslip_number', payslip_number, 'pay_date', pay_date, 'period_start', period_start, 'period_end', period_end,
+    'tax_year', tax_year, 'employee_name', trim(concat_ws(' ', first_name, last_name)), 'employee_number', employee_number,
+    'id_number', nullif(id_number, ''), 'tax_number', nullif(tax_number, ''), 'position', position.title,
+    'department', department.name, 'gross_earnings', gross_earnings, 'paye', paye, 'uif_employee', uif_employee,
+    'other_deductions', other_deductions, 'net_pay', net_pay, 'ytd_gross', ytd_gross, 'ytd_paye', ytd_paye, 'ytd_uif', ytd_uif
+  )) || jsonb_build_object('lines', (
+    select coalesce(jsonb_agg(jsonb_build_object(
+      'line_kind', line_kind, 'label', label, 'sars_source_code', sars_source_code, 'amount', amount) order by sort_order), '[]')
+    from hr_payslip_lines where payslip_id = slip.id))
+  from hr_payslips as slip
+  join hr_employees as employee on employee.id = employee_id
+  join customers as company on company.id = slip.tenant_id
+  left join hr_positions as position on position.id = position_id
+  left join hr_departments as department on department.id = department_id
+  where slip.id = _payslip_id
+$$;
+
+-- Whether the caller pays somebody, and so reads his payslips.
+create function internal.pays(_employee_id uuid) returns boolean language sql stable set search_path = public as $$
+  select access.is_unattended() or _employee_id = any (access.employees_seen('manager', '{pay_staff}'))
+$$;
+
+create function payslip_record(_payslip_id uuid) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  if not exists (
+    select from hr_payslips as slip join hr_employees as employee on employee.id = employee_id
+    where slip.id = _payslip_id and (user_id = access.caller() and slip.status <> 'cancelled' or internal.pays(employee_id))
+  ) then
+    raise exception 'Payslip not found' using errcode = 'check_violation';
+  end if;
+  return internal.payslip_record(_payslip_id);
+end $$;
+revoke execute on function payslip_record from public, anon;
+
+-- What each employee of a company was paid, by payslips whose period ends between two days: the one source of all returns.
+-- Whoever wasn't paid has no `payslips`.
+create function payroll_sums(_tenant_id uuid, _from date, _to date) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform internal.demand_staff(_tenant_id, null, '{pay_staff}');
+  return (
+    with sums as (
+      select
+        employee_id, count(*) as payslips, min(period_start) as period_start, max(period_end) as period_end,
+        max(periods_per_year) as periods_per_year, sum(gross_earnings) as gross, sum(taxable_earnings) as taxable,
+        sum(annual_earnings) as annual, sum(paye) as paye, sum(uif_employee) as uif_employee,
+        sum(uif_employer) as uif_employer, sum(sdl) as sdl, sum(hours) as hours
+      from hr_payslips
+      where tenant_id = _tenant_id and period_end between _from and _to and status <> 'cancelled'
+      group by employee_id
+    )
+    select coalesce(jsonb_agg(jsonb_build_object(
+      'employee_id', employee.id, 'branch_id', branch_id, 'employee_number', employee_number, 'first_name', first_name,
+      'last_name', last_name, 'id_number', id_number, 'passport_number', passport_number,
+      'date_of_birth', internal.birth_date(date_of_birth, id_number), 'date_engaged', date_engaged,
+      'date_terminated', date_terminated, 'termination_reason', termination_reason,
+      'eti_first_employed_date', eti_first_employed_date, 'basic_salary', basic_salary, 'pay_frequency', pay_frequency,
+      'payslips', coalesce(payslips, 0), 'period_start', period_start, 'period_end', period_end,
+      'periods_per_year', periods_per_year, 'gross', coalesce(gross, 0), 'taxable', coalesce(taxable, 0),
+      'annual', coalesce(annual, 0), 'paye', coalesce(paye, 0), 'uif_employee', coalesce(uif_employee, 0),
+      'uif_employer', coalesce(uif_employer, 0), 'sdl', coalesce(sdl, 0), 'hours', hours)
+      order by employee_number), '[]')
+    from hr_employees as employee left join sums on sums.employee_id = employee.id
+    where tenant_id = _tenant_id);
+end $$;
+revoke execute on function payroll_sums from public, anon;
+
+-- What the company declares for a month. The incentive for young staff lowers PAYE alone; what is left of it waits for the
+-- next month, but lapses at the end of August and of February.
+create function internal.emp201_of(_tenant_id uuid, _month date) returns jsonb
+language plpgsql stable set search_path = public as $$
+declare
+  _first constant date := date_trunc('month', _month);
+  _half constant date := date_trunc('month', _first) - make_interval(months => (extract(month from _first)::integer + 3) % 6);
+  _each record;
+  _before numeric := 0;
+  _left numeric := 0;
+  _used numeric;
+begin
+  for _each in
+    select
+      month::date as first_day,
+      coalesce(sum(paye), 0) as paye, coalesce(sum(uif_employee), 0) as uif_employee,
+      coalesce(sum(uif_employer), 0) as uif_employer, coalesce(sum(sdl), 0) as sdl,
+      (select coalesce(sum(eti_amount), 0) from hr_eti_calculations
+       where tenant_id = _tenant_id and period_start = month::date) as eti
+    from generate_series(_half::timestamp, _first, interval '1 month') as month
+    left join hr_payslips as slip on slip.tenant_id = _tenant_id and slip.status <> 'cancelled'
+      and period_end between month::date and (month + interval '1 month')::date - 1
+    group by month order by month
+  loop
+    _before := _left;
+    _used := least(_each.eti + _before, _each.paye);
+    _left := _each.eti + _before - _used;
+  end loop;
+  return jsonb_build_object(
+    'period_start', _first, 'period_end', (_first + interval '1 month')::date - 1,
+    'paye_total', _each.paye, 'uif_employee_total', _each.uif_employee, 'uif_employer_total', _each.uif_employer,
+    'uif_total', _each.uif_employee + _each.uif_employer, 'sdl_total', _each.sdl,
+    'total_before_eti', _each.paye + _each.uif_employee + _each.uif_employer + _each.sdl,
+    'eti_brought_in', _before, 'eti_of_month', _each.eti, 'eti_total', _used,
+    'eti_left', case when extract(month from _first) in (2, 8) then 0 else _left end,
+    'total_payable', _each.paye + _each.uif_employee + _each.uif_employer + _each.sdl - _used);
+end $$;
+
+create function emp201(_tenant_id uuid, _month date) returns jsonb
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform internal.demand_staff(_tenant_id, null, '{pay_staff}');
+  return internal.emp201_of(_tenant_id, _month);
+end $$;
+revoke execute on function emp201 from public, anon;
+
+-- Keeps a month's declaration as a draft, with the sums of this moment.
+create function save_emp201(_tenant_id uuid, _month date) returns jsonb
+language plpgsql volatile security definer set search_path = public as $$
+declare
+  _sums jsonb;
+begin
+  perform internal.demand_staff(_tenant_id, null, '{pay_staff}');
+  _sums := internal.emp201_of(_tenant_id, _month);
+  if exists (
+    select from hr_statutory_filings
+    where tenant_id = _tenant_id and filing_type = 'EMP201' and period_start = (_sums ->> 'period_start')::date
+      and status = 'submitted') then
+    raise exception 'The EMP201 of % is submitted', to_char(_month, 'FMMonth YYYY') using errcode = 'check_violation';
+  end if;
+  insert into hr_statutory_filings as filing (
+    tenant_id, filing_type, period_start, period_end, tax_year, paye_total, uif_employee_total, uif_employer_total, sdl_total,
+    eti_total, total_payable, payload
+  )
+  select
+    _tenant_id, 'EMP201', period_start, period_end, internal.tax_year_of(period_start), paye_total, uif_employee_total,
+    uif_employer_total, sdl_total, eti_total, total_payable, _sums
+  from jsonb_populate_record(null::hr_statutory_filings, _sums)
+  on conflict (tenant_id, filing_type, period_start, period_end) do update set
+    paye_total = excluded.paye_total, uif_employee_total = excluded.uif_employee_total,
+    uif_employer_total = excluded.uif_employer_total, sdl_total = excluded.sdl_total, eti_total = excluded.eti_total,
+    total_payable = excluded.total_payable, payload = excluded.payload;
+  return _sums;
+end $$;
+revoke execute on function save_emp201 from public, anon;

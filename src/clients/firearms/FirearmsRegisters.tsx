@@ -1,0 +1,247 @@
+import { useQuery } from '@tanstack/react-query'
+import { FilePenLine, Link2, Link2Off } from 'lucide-react'
+import { useMemo, useState } from 'react'
+import { usePermissions } from '@/backoffice/permissions/usePermissions'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { day, monthName } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { PageHeader } from '@/ui/PageHeader'
+import { FormDialog } from '@/ui/record/FormDialog'
+import { State } from '@/ui/State'
+import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { LEADS_AWAY, useAddress } from '@/ui/useAddress'
+import { CertifyMonth } from './CertifyMonth'
+import { GenerateEntries } from './GenerateEntries'
+import { RegisterEntryForm } from './RegisterEntryForm'
+import { RegisterRow } from './RegisterRow'
+import {
+  entriesOf,
+  noteOf,
+  partyOf,
+  REGISTER_TYPES,
+  type RegisterEntry,
+  type RegisterType,
+  registerCheckQuery,
+  type Store,
+  signatureOf,
+  subjectOf,
+} from './registers'
+
+const RIGHTS = ['manage_firearms_register', 'certify_firearms_register']
+
+/** The statutory registers of a store: what an inspector asks for. */
+export default function FirearmsRegisters() {
+  const { tenantId, branchId } = usePortalContext().context
+  const [params, setParams] = useAddress()
+  const type = REGISTER_TYPES.find(({ value }) => value === params.get('register')) ?? REGISTER_TYPES[0]
+  if (!tenantId || !branchId) return null
+  const store = { tenantId, branchId }
+  return (
+    <div className="flex h-full min-h-0 grow flex-col gap-3">
+      <PageHeader title="FCA Statutory Registers" state={<ChainState store={store} type={type.value} />} />
+      <p className="-mt-2 text-muted-foreground">
+        Append-only ledger per Reg 37. Rows can be corrected but never edited or deleted.
+      </p>
+      <Tabs
+        value={type.value}
+        onValueChange={(value) => setParams((next) => next.set('register', value), LEADS_AWAY)}
+      >
+        <TabsList>
+          {REGISTER_TYPES.map(({ value, label, regulation }) => (
+            <TabsTrigger key={value} value={value}>
+              {`${label} `}
+              <span className="text-muted-foreground text-xs">{regulation}</span>
+            </TabsTrigger>
+          ))}
+        </TabsList>
+      </Tabs>
+      <Register key={type.value} store={store} type={type.value} />
+    </div>
+  )
+}
+
+/** Whether the rows are what was once written, by the backend's own count. */
+function ChainState({ store, type }: { store: Store; type: RegisterType }) {
+  const { data, error } = useQuery(registerCheckQuery(store.branchId, type))
+  if (error) return <State needs="soon">Hash chain not checked</State>
+  if (!data) return <State>Checking the hash chain…</State>
+  const { broken_at, lost_month } = data
+  if (broken_at === null && lost_month === null) {
+    return (
+      <State>
+        <Link2 aria-hidden className="size-4 self-center" />
+        Hash chain intact
+      </State>
+    )
+  }
+  return (
+    <State needs="now">
+      <Link2Off aria-hidden className="size-4 self-center" />
+      {broken_at === null
+        ? `Chain broken: rows of ${monthName(lost_month!)} are gone since it was certified`
+        : `Chain broken at row ${broken_at}`}
+    </State>
+  )
+}
+
+/** What was corrected stays, struck through. */
+const struck = (entry: RegisterEntry, text: string | null | undefined) => (
+  <span className={cn(entry.corrections?.length && 'text-muted-foreground line-through')}>{text}</span>
+)
+
+const COLUMNS: DataColumn<RegisterEntry>[] = [
+  { key: 'entry_seq', header: 'Seq', width: 64, numeric: true },
+  { key: 'entry_date', header: 'Date', width: 116, cell: ({ entry_date }) => day(entry_date) },
+  {
+    key: 'direction',
+    header: 'Dr/Cr',
+    width: 56,
+    sortable: false,
+    cell: ({ direction }) => (direction === 'debit' ? 'DR' : direction === 'credit' ? 'CR' : ''),
+  },
+  {
+    key: 'make',
+    header: 'Subject',
+    searchable: true,
+    sortable: false,
+    cell: (entry) => struck(entry, subjectOf(entry)),
+  },
+  {
+    key: 'serial_numbers',
+    header: 'Serial numbers',
+    width: 124,
+    sortable: false,
+    cell: (entry) => struck(entry, entry.serial_numbers?.join(', ')),
+  },
+  {
+    key: 'party_full_names',
+    header: 'Counterparty',
+    searchable: true,
+    sortable: false,
+    cell: (entry) => struck(entry, partyOf(entry)),
+  },
+  {
+    key: 'party_id_number',
+    header: 'ID / registration',
+    width: 140,
+    searchable: true,
+    sortable: false,
+    cell: (entry) => struck(entry, entry.party_id_number || entry.party_registration_no),
+  },
+  { key: 'correction_reason', header: 'Note', sortable: false, cell: noteOf },
+  {
+    key: 'signature_mode',
+    header: 'Signature',
+    width: 110,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ signature_mode }) => signatureOf(signature_mode),
+  },
+]
+
+type Opened =
+  { dialog: 'entry' | 'generate' | 'certify' } | { dialog: 'row' | 'correction'; entry: RegisterEntry }
+
+function Register({ store, type }: { store: Store; type: RegisterType }) {
+  const { branchId, tenantId } = store
+  const [opened, setOpened] = useState<Opened | null>(null)
+  const { hasPermission } = usePermissions(RIGHTS, tenantId, branchId)
+  const mayManage = hasPermission('manage_firearms_register')
+  const close = () => setOpened(null)
+  const columns = useMemo(
+    (): DataColumn<RegisterEntry>[] => [
+      ...COLUMNS,
+      {
+        key: 'action',
+        header: 'Action',
+        width: 72,
+        sortable: false,
+        csv: false,
+        cell: (entry) =>
+          !entry.corrections?.length && (
+            <Button
+              size="icon"
+              variant="ghost"
+              aria-label={`Correct row ${entry.entry_seq}`}
+              disabled={!mayManage}
+              onClick={() => setOpened({ dialog: 'correction', entry })}
+            >
+              <FilePenLine />
+            </Button>
+          ),
+      },
+    ],
+    [mayManage],
+  )
+  return (
+    <>
+      <DataTable
+        label={`Register ${type}`}
+        fill
+        source={useMemo(() => entriesOf({ tenantId, branchId }, type), [tenantId, branchId, type])}
+        columns={columns}
+        filters={[{ key: 'entry_date', label: 'Date', kind: 'days' }]}
+        defaultSort={{ key: 'entry_seq', direction: 'desc' }}
+        onRowClick={(entry) => setOpened({ dialog: 'row', entry })}
+        empty={{
+          title: 'No entries yet.',
+          description: 'Use "Generate from movements" to populate from received/sold events.',
+        }}
+        toolbar={
+          <>
+            <Button
+              size="sm"
+              variant="outline"
+              disabled={!mayManage}
+              onClick={() => setOpened({ dialog: 'generate' })}
+            >
+              Generate from movements
+            </Button>
+            <Button
+              size="sm"
+              variant="outline"
+              disabled={!mayManage}
+              onClick={() => setOpened({ dialog: 'entry' })}
+            >
+              Add manual entry
+            </Button>
+            <Button
+              size="sm"
+              variant="outline"
+              disabled={!hasPermission('certify_firearms_register')}
+              onClick={() => setOpened({ dialog: 'certify' })}
+            >
+              Generate certification pack
+            </Button>
+          </>
+        }
+      />
+      <FormDialog
+        open={opened?.dialog === 'entry' || opened?.dialog === 'correction'}
+        onClose={close}
+        className="sm:max-w-2xl"
+      >
+        <RegisterEntryForm
+          store={store}
+          type={type}
+          original={opened?.dialog === 'correction' ? opened.entry : undefined}
+        />
+      </FormDialog>
+      {opened?.dialog === 'row' && (
+        <RegisterRow
+          entry={opened.entry}
+          onClose={close}
+          onCorrect={
+            mayManage && !opened.entry.corrections?.length
+              ? () => setOpened({ dialog: 'correction', entry: opened.entry })
+              : undefined
+          }
+        />
+      )}
+      {opened?.dialog === 'generate' && <GenerateEntries store={store} onClose={close} />}
+      {opened?.dialog === 'certify' && <CertifyMonth store={store} type={type} onClose={close} />}
+    </>
+  )
+}

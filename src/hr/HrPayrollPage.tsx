@@ -1,0 +1,84 @@
+import { Lock } from 'lucide-react'
+import { Suspense, useEffect, useRef } from 'react'
+import { useSearchParams } from 'react-router'
+import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
+import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
+import { PageSkeleton } from '@/core/routes/PageSkeleton'
+import { PageHeader } from '@/ui/PageHeader'
+import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { LEADS_AWAY } from '@/ui/useAddress'
+import { HR_SECTIONS } from './hrSections'
+import { PayrollScopeBar, scopeNote } from './PayrollScopeBar'
+import { PayrollScopeProvider, usePayrollScope } from './PayrollScopeProvider'
+
+const SECTIONS = HR_SECTIONS.map(({ load, ...section }) => ({ ...section, Content: loadedOnDemand(load) }))
+
+export default function HrPayrollPage() {
+  return (
+    <PayrollScopeProvider>
+      <Sections />
+    </PayrollScopeProvider>
+  )
+}
+
+/** The sections that the user has a right to where the records are. Which one is open stands in the address. */
+function Sections() {
+  const { tenantId, branchId, holds } = usePayrollScope()
+  const [params, setParams] = useSearchParams()
+  const sections = SECTIONS.filter(({ rights, companyWide }) =>
+    rights.some((right) => holds(right, companyWide ? null : branchId)),
+  )
+  const asked = params.get('hr')
+  const open = asked ? sections.find(({ hr }) => hr === asked) : sections[0]
+
+  // On a phone the later ones lie beside the screen.
+  const openTab = useRef<HTMLButtonElement>(null)
+  const hr = open?.hr
+  useEffect(() => {
+    if (hr) openTab.current?.scrollIntoView({ block: 'nearest', inline: 'center' })
+  }, [hr])
+
+  /** What narrows one section means nothing to the next. */
+  const go = (next: string) =>
+    setParams((now) => new URLSearchParams({ tab: now.get('tab') ?? 'hr', hr: next }), {
+      replace: true,
+      state: LEADS_AWAY,
+    })
+
+  if (!sections.length) return <NoRight />
+  return (
+    <>
+      <PageHeader
+        title="HR & Payroll"
+        subtitle={<span className="max-lg:hidden">{scopeNote(branchId)}</span>}
+        actions={<PayrollScopeBar />}
+      />
+      <Tabs value={hr ?? ''} onValueChange={go} className="shrink-0 print:hidden">
+        <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
+          {sections.map(({ hr, label, icon: Icon }) => (
+            <TabsTrigger key={hr} value={hr} ref={hr === open?.hr ? openTab : undefined}>
+              <Icon aria-hidden />
+              {label}
+            </TabsTrigger>
+          ))}
+        </TabsList>
+      </Tabs>
+      {open ? (
+        <Suspense fallback={<PageSkeleton />}>
+          {/* What was opened or typed for one store must not be at hand at the next. */}
+          <open.Content key={branchId} tenantId={tenantId} branchId={branchId} />
+        </Suspense>
+      ) : (
+        <NoRight />
+      )}
+    </>
+  )
+}
+
+const NoRight = () => (
+  <NoticeCard
+    icon={Lock}
+    title="You have no right to this page"
+    text="Ask your administrator, who can give it to you."
+  />
+)

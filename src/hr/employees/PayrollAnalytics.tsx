@@ -1,0 +1,100 @@
+import { useQuery } from '@tanstack/react-query'
+import { count, money } from '@/shared/officeText'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { LoadError } from '@/ui/LoadError'
+import { Skeleton } from '@/ui/Skeleton'
+import { TabbedSections } from '@/ui/TabbedSections'
+import type { HrProps } from '../hrSections'
+import { payrollFigures } from './analytics'
+import { departmentsOf } from './structure'
+import { workforceOf } from './workforce'
+
+interface Group {
+  id: string
+  headcount: number
+  total: number
+}
+
+const columns = (header: string, total: string): DataColumn<Group>[] => [
+  { key: 'id', header },
+  { key: 'headcount', header: 'Headcount', numeric: true },
+  { key: 'total', header: total, numeric: true, cell: (row) => money(row.total) },
+]
+
+/** What the people who are at work cost, and how they are spread. */
+export default function PayrollAnalytics({ tenantId, branchId }: HrProps) {
+  const workforce = useQuery(workforceOf(tenantId, branchId))
+  const departments = useQuery(departmentsOf(tenantId))
+  const error = workforce.error ?? departments.error
+  if (error) {
+    return (
+      <LoadError
+        what="The figures"
+        error={error}
+        onRetry={() => Promise.all([workforce.refetch(), departments.refetch()])}
+      />
+    )
+  }
+  if (!workforce.data || !departments.data) return <Skeleton className="h-96" />
+  const figures = payrollFigures(workforce.data, departments.data)
+  return (
+    <div className="grid grid-cols-1 gap-6">
+      <FigureRow>
+        <Figure
+          label="Active Headcount"
+          value={count(figures.headcount)}
+          note={`Of ${count(workforce.data.length)} employed`}
+        />
+        <Figure
+          label="Monthly Salary Bill"
+          value={money(figures.monthlyBill)}
+          note="Basic salaries, without hourly pay"
+        />
+        <Figure label="Annual CTC" value={money(figures.annualCost)} note="Twelve months of it" />
+        <Figure
+          label="Leave Liability"
+          value={money(figures.leaveLiability)}
+          note={`${figures.leaveDays.toFixed(1)} days`}
+        />
+      </FigureRow>
+      <TabbedSections
+        tabs={[
+          {
+            value: 'dept',
+            label: 'By Department',
+            content: (
+              <DataTable
+                label="By Department"
+                rows={figures.departments}
+                columns={columns('Department', 'Monthly CTC')}
+                empty={{ title: 'No active employees' }}
+              />
+            ),
+          },
+          {
+            value: 'band',
+            label: 'Salary Bands',
+            content: (
+              <DataTable label="Salary Bands" rows={figures.bands} columns={columns('Band', 'Total')} />
+            ),
+          },
+          {
+            value: 'tenure',
+            label: 'Tenure',
+            content: (
+              <DataTable
+                label="Tenure"
+                rows={figures.tenures}
+                columns={[
+                  { key: 'id', header: 'Tenure' },
+                  { key: 'headcount', header: 'Headcount', numeric: true },
+                ]}
+              />
+            ),
+          },
+        ]}
+      />
+    </div>
+  )
+}

@@ -1,0 +1,118 @@
+import {
+  Briefcase,
+  Building2,
+  CalendarCheck,
+  CalendarClock,
+  CalendarHeart,
+  ChartColumn,
+  Clock,
+  Layers,
+  type LucideIcon,
+  PartyPopper,
+  Scale,
+  Users,
+} from 'lucide-react'
+import type { ComponentType } from 'react'
+
+/** Papers and leave of people; and their pay, with all that tells it. Managers hold both by their role. */
+export type HrRight = 'manage_staff' | 'pay_staff'
+
+export interface HrProps {
+  tenantId: string
+  /** The store whose records are shown; null for those of head office. */
+  branchId: string | null
+}
+
+export interface HrSection {
+  /** The section is at `/dashboard?tab=hr&hr=<hr>`. */
+  hr: string
+  label: string
+  icon: LucideIcon
+  /** Open to whoever holds one of them where the records are. */
+  rights: readonly HrRight[]
+  /** Covers all stores, so it takes the right for the whole company. */
+  companyWide?: true
+  /** Loads the module whose default export is the section. */
+  load: () => Promise<{ default: ComponentType<HrProps> }>
+}
+
+/** In the order of their tabs. The menus list them too. */
+export const HR_SECTIONS: readonly HrSection[] = [
+  {
+    hr: 'employees',
+    label: 'Employees',
+    icon: Users,
+    rights: ['manage_staff', 'pay_staff'],
+    load: () => import('./employees/Employees'),
+  },
+  {
+    hr: 'leave-requests',
+    label: 'Leave Requests',
+    icon: CalendarCheck,
+    rights: ['manage_staff'],
+    load: () => import('./leave/LeaveRequests'),
+  },
+  {
+    hr: 'leave-balances',
+    label: 'Leave Balances',
+    icon: CalendarClock,
+    rights: ['manage_staff'],
+    load: () => import('./leave/LeaveBalances'),
+  },
+  {
+    hr: 'leave-types',
+    label: 'Leave Types',
+    icon: CalendarHeart,
+    rights: ['manage_staff'],
+    load: () => import('./leave/LeaveTypes'),
+  },
+  {
+    hr: 'timesheets',
+    label: 'Timesheets',
+    icon: Clock,
+    rights: ['manage_staff'],
+    load: () => import('./hours/Timesheets'),
+  },
+  {
+    hr: 'holidays',
+    label: 'Public Holidays',
+    icon: PartyPopper,
+    rights: ['manage_staff'],
+    load: () => import('./hours/PublicHolidays'),
+  },
+  {
+    hr: 'ee-reports',
+    label: 'EE Reports',
+    icon: Scale,
+    rights: ['pay_staff'],
+    load: () => import('./employees/EquityReports'),
+  },
+  {
+    hr: 'analytics',
+    label: 'Analytics',
+    icon: ChartColumn,
+    rights: ['pay_staff'],
+    load: () => import('./employees/PayrollAnalytics'),
+  },
+  {
+    hr: 'departments',
+    label: 'Departments',
+    icon: Building2,
+    rights: ['manage_staff'],
+    load: () => import('./employees/Departments'),
+  },
+  {
+    hr: 'positions',
+    label: 'Positions',
+    icon: Briefcase,
+    rights: ['manage_staff'],
+    load: () => import('./employees/Positions'),
+  },
+  {
+    hr: 'cost-centres',
+    label: 'Cost Centres',
+    icon: Layers,
+    rights: ['manage_staff'],
+    load: () => import('./employees/CostCentres'),
+  },
+]

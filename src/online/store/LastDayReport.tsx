@@ -1,0 +1,95 @@
+import { useQuery } from '@tanstack/react-query'
+import { Download, RefreshCw } from 'lucide-react'
+import { downloadCsv } from '@/shared/files'
+import { count, money } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { LoadError } from '@/ui/LoadError'
+import { Section } from '@/ui/Section'
+import { errorRate, lastDayFile, type Operation, readLastDay } from './storeActivity'
+
+/** More failures than this are no chance. */
+const BAD_SHARE = 0.1
+
+export function LastDayReport({ branchId }: { branchId: string }) {
+  const { data, error, isFetching, refetch } = useQuery({
+    queryKey: ['woocommerce_audit_log', branchId, 'last-day'],
+    queryFn: () => readLastDay(branchId),
+  })
+  const operations = data?.operations ?? []
+  if (error && !data) return <LoadError what="The summary" error={error} onRetry={refetch} />
+  return (
+    <div className="grid max-w-4xl grid-cols-1 gap-8">
+      <Section
+        title="Last 24h summary"
+        action={
+          <div className="flex gap-2">
+            <Button
+              size="icon"
+              variant="outline"
+              aria-label="Refresh"
+              disabled={isFetching}
+              onClick={() => refetch()}
+            >
+              <RefreshCw className={cn(isFetching && 'animate-spin motion-reduce:animate-none')} />
+            </Button>
+            <Button
+              variant="outline"
+              disabled={operations.length === 0}
+              onClick={() =>
+                downloadCsv(
+                  `woocommerce-report-${new Date().toISOString().slice(0, 10)}.csv`,
+                  lastDayFile(operations),
+                )
+              }
+            >
+              <Download />
+              CSV
+            </Button>
+          </div>
+        }
+      >
+        <FigureRow>
+          <Figure label="Orders" value={count(data?.orders)} note="Cancelled ones too" />
+          <Figure label="Revenue" value={money(data?.revenue)} note="As ordered" />
+          <Figure
+            label="Avg fulfilment (min)"
+            value={data ? data.minutes.toFixed(1) : '—'}
+            note="From order to ready"
+          />
+        </FigureRow>
+      </Section>
+      <Section title="Sync operations">
+        {data && operations.length === 0 ? (
+          <p className="text-muted-foreground">No sync activity in the last 24 hours.</p>
+        ) : (
+          <ul className="divide-y divide-hairline">
+            {operations.map((operation) => (
+              <OperationLine key={operation.operation} {...operation} />
+            ))}
+          </ul>
+        )}
+      </Section>
+    </div>
+  )
+}
+
+function OperationLine(operation: Operation) {
+  const rate = errorRate(operation)
+  return (
+    <li className="flex min-h-8 items-center gap-4 py-1 tabular-nums">
+      <span className="min-w-0 grow truncate font-mono">{operation.operation}</span>
+      <span className="w-20 whitespace-nowrap text-right">{count(operation.total)} calls</span>
+      <span
+        className={cn(
+          'w-16 whitespace-nowrap text-right',
+          rate > BAD_SHARE ? 'text-destructive' : 'text-success',
+        )}
+      >
+        {Math.round(100 - 100 * rate)}% ok
+      </span>
+      <span className="w-16 text-right text-muted-foreground">{Math.round(operation.latency)}ms</span>
+    </li>
+  )
+}

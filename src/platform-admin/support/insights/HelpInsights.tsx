@@ -1,0 +1,206 @@
+import { useQuery } from '@tanstack/react-query'
+import { Ticket } from 'lucide-react'
+import { useMemo } from 'react'
+import { backendClient } from '@/core/backendClient'
+import { count, dateTime } from '@/shared/officeText'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import type { RowSource } from '@/ui/dataTable/backendRows'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { LoadError } from '@/ui/LoadError'
+import { PageHeader } from '@/ui/PageHeader'
+import { Select } from '@/ui/Select'
+import { TabbedSections } from '@/ui/TabbedSections'
+import { useAddress } from '@/ui/useAddress'
+
+interface Conversation {
+  id: string
+  created_at: string
+  user_name: string
+  portal_type: string | null
+  message_count: number
+  rating: number | null
+  support_ticket_id: string | null
+  preview: string | null
+  said: string
+}
+
+interface Question {
+  id: string
+  created_at: string
+  user_name: string
+  page_context: string | null
+  question: string | null
+  answer: string | null
+}
+
+interface HelpFigures {
+  conversations: number
+  users: number
+  rating: number | null
+  tickets: number
+}
+
+const WINDOWS = [
+  { value: '1', label: 'Last 24 hours' },
+  { value: '7', label: 'Last 7 days' },
+  { value: '30', label: 'Last 30 days' },
+  { value: '90', label: 'Last 90 days' },
+]
+const USUAL = '7'
+const DAY_MS = 24 * 60 * 60_000
+
+const PORTALS: Record<string, string> = { admin: 'Global Admin', customer: 'Customer', branch: 'Branch' }
+
+const CONVERSATION_COLUMNS: DataColumn<Conversation>[] = [
+  { key: 'created_at', header: 'Date', width: 160, cell: ({ created_at }) => dateTime(created_at) },
+  { key: 'user_name', header: 'User', searchable: true },
+  {
+    key: 'portal_type',
+    header: 'Portal',
+    searchable: true,
+    width: 120,
+    hideOnPhone: 'entirely',
+    cell: ({ portal_type }) => PORTALS[portal_type ?? ''] ?? portal_type,
+  },
+  { key: 'message_count', header: 'Messages', numeric: true, width: 110, hideOnPhone: true },
+  {
+    key: 'rating',
+    header: 'Rating',
+    width: 90,
+    hideOnPhone: true,
+    cell: ({ rating }) => (rating === null ? '—' : `${rating} of 5`),
+  },
+  {
+    key: 'support_ticket_id',
+    header: 'Ticket',
+    width: 80,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ support_ticket_id }) =>
+      support_ticket_id ? <Ticket aria-label="A ticket came out of it" className="size-4" /> : '—',
+  },
+  {
+    key: 'said',
+    header: 'Preview',
+    searchable: true,
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ preview }) => preview,
+  },
+]
+
+const QUESTION_COLUMNS: DataColumn<Question>[] = [
+  { key: 'created_at', header: 'Date', width: 160, cell: ({ created_at }) => dateTime(created_at) },
+  { key: 'user_name', header: 'User', searchable: true, hideOnPhone: true },
+  {
+    key: 'page_context',
+    header: 'Page',
+    searchable: true,
+    width: 160,
+    hideOnPhone: 'entirely',
+    cell: ({ page_context }) => page_context?.replace('/dashboard?tab=', '') || '/',
+  },
+  { key: 'question', header: 'Question', searchable: true, sortable: false },
+  {
+    key: 'answer',
+    header: 'Answer',
+    searchable: true,
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ answer }) => (answer === '(streaming...)' ? 'Pending...' : answer),
+  },
+]
+
+/** What people ask the assistant, how they liked its answers, and what ended as a ticket. */
+export default function HelpInsights() {
+  const [address, change] = useAddress()
+  const days = address.get('days') ?? USUAL
+  const figures = useQuery({
+    queryKey: ['help-figures', days],
+    queryFn: async () => {
+      const { data, error } = await backendClient.rpc('help_figures', { _days: Number(days) })
+      if (error) throw error
+      return data as unknown as HelpFigures
+    },
+  })
+  const { conversations, questions } = useMemo(() => {
+    // One moment for all pages of a list: else its rows would shift while it is scrolled.
+    const since = new Date(Date.now() - Number(days) * DAY_MS).toISOString()
+    return {
+      conversations: (() =>
+        backendClient
+          .from('help_conversations')
+          .select(
+            'id, created_at, user_name, portal_type, message_count, rating, support_ticket_id, preview, said',
+          )
+          .gte('created_at', since)) as unknown as RowSource<Conversation>,
+      questions: (() =>
+        backendClient
+          .from('help_questions')
+          .select('id, created_at, user_name, page_context, question, answer')
+          .gte('created_at', since)) as unknown as RowSource<Question>,
+    }
+  }, [days])
+  const { data } = figures
+  return (
+    <>
+      <PageHeader
+        title="Zippi Help Insights"
+        actions={
+          <Select
+            aria-label="Period"
+            options={WINDOWS}
+            value={days}
+            onValueChange={(next) =>
+              change((params) => (next === USUAL ? params.delete('days') : params.set('days', next)))
+            }
+          />
+        }
+      />
+      {figures.error && !data ? (
+        <LoadError what="The figures" error={figures.error} onRetry={figures.refetch} />
+      ) : (
+        <FigureRow>
+          <Figure label="Conversations" value={count(data?.conversations)} note="In this period" />
+          <Figure label="Unique Users" value={count(data?.users)} note="Who asked at least once" />
+          <Figure label="Avg Rating" value={data?.rating?.toFixed(1) ?? '—'} note="Of 5, where rated" />
+          <Figure label="Tickets Created" value={count(data?.tickets)} note="Out of conversations" />
+        </FigureRow>
+      )}
+      <TabbedSections
+        tabs={[
+          {
+            value: 'conversations',
+            label: 'Conversations',
+            content: (
+              <DataTable
+                label="Conversations"
+                name="conversations"
+                source={conversations}
+                columns={CONVERSATION_COLUMNS}
+                defaultSort={{ key: 'created_at', direction: 'desc' }}
+                searchPlaceholder="Search conversations, users, pages..."
+                empty={{ title: 'No conversations found' }}
+              />
+            ),
+          },
+          {
+            value: 'questions',
+            label: 'Individual Q&A',
+            content: (
+              <DataTable
+                label="Individual Q&A"
+                name="questions"
+                source={questions}
+                columns={QUESTION_COLUMNS}
+                defaultSort={{ key: 'created_at', direction: 'desc' }}
+                searchPlaceholder="Search conversations, users, pages..."
+                empty={{ title: 'No help interactions found' }}
+              />
+            ),
+          },
+        ]}
+      />
+    </>
+  )
+}

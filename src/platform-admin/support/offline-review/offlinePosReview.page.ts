@@ -1,0 +1,12 @@
+import { WifiOff } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'offline-pos-review',
+  title: 'Offline POS Review',
+  icon: WifiOff,
+  portals: ['branch', 'customer', 'admin'],
+  right: 'global_admin_support',
+  words: 'offline sales',
+  load: () => import('./OfflinePosReview'),
+})

@@ -1,0 +1,43 @@
+import { backendClient } from '@/core/backendClient'
+import { randomText } from '@/shared/ids'
+
+const BUCKET = 'ticket-attachments'
+const files = () => backendClient.storage.from(BUCKET)
+
+export const LARGEST_BYTES = 10 * 1024 * 1024
+const OPEN_FOR_S = 3600
+
+/** What the picker offers. What is pasted or dropped may be anything. */
+export const TICKET_ATTACHMENT_TYPES = [
+  'image/jpeg',
+  'image/png',
+  'image/gif',
+  'image/webp',
+  'application/pdf',
+  'application/msword',
+  'application/vnd.openxmlformats-officedocument.wordprocessingml.document',
+  'text/plain',
+  'text/csv',
+]
+
+const RANDOM_LETTERS = 10
+
+export async function uploadAttachment(folder: string, file: File): Promise<string> {
+  const path = `${folder}/${Date.now()}-${randomText(RANDOM_LETTERS)}.${file.name.split('.').at(-1)}`
+  const { error } = await files().upload(path, file)
+  if (error) throw error
+  return path
+}
+
+export const removeAttachment = (path: string) => files().remove([path])
+
+export async function openAttachment(path: string): Promise<void> {
+  const { data, error } = await files().createSignedUrl(path, OPEN_FOR_S)
+  if (error) throw error
+  window.open(data.signedUrl, '_blank', 'noopener')
+}
+
+export const isImage = (path: string) => /\.(jpe?g|png|gif|webp)$/i.test(path)
+
+/** The file's own name is kept nowhere. */
+export const attachmentName = (path: string) => path.split('/').at(-1) ?? path

@@ -1,0 +1,11 @@
+import { Ticket } from 'lucide-react'
+import { officePage } from '@/backoffice/tabs/officePage'
+
+export default officePage({
+  key: 'support',
+  title: 'Tickets',
+  icon: Ticket,
+  portals: ['admin'],
+  words: 'help desk complaints',
+  load: () => import('./SupportTicketsConsole'),
+})

@@ -22,7 +22,7 @@ it('asks before it ends an order that nobody touches, and never ends one that is
   expect(result.current).toBe(false)
   wait(1)
   expect(result.current).toBe(true)
-  fireEvent.pointerDown(window)
+  // An agent's click, which no finger came before.
   fireEvent.click(window)
   expect(result.current).toBe(false)
   wait(KIOSK_IDLE_TIMEOUT_MS - 1)

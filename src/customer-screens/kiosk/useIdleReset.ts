@@ -25,7 +25,11 @@ export function useIdleReset(screen: string | null, onIdle: () => void): boolean
       ]
     }
     // Not when the finger lands: what lies under the question would get the rest of the touch.
-    const answer = () => setAsking(false)
+    const answer = () => {
+      // Support presses from afar, without a finger.
+      restart()
+      setAsking(false)
+    }
     restart()
     const opening = { pointerdown: restart, keydown: restart, click: answer, keyup: answer }
     for (const [event, listener] of Object.entries(opening)) window.addEventListener(event, listener, true)

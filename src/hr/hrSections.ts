@@ -6,6 +6,7 @@ import {
   CalendarHeart,
   ChartColumn,
   Clock,
+  Landmark,
   Layers,
   type LucideIcon,
   PartyPopper,
@@ -79,6 +80,14 @@ export const HR_SECTIONS: readonly HrSection[] = [
     icon: PartyPopper,
     rights: ['manage_staff'],
     load: () => import('./hours/PublicHolidays'),
+  },
+  {
+    hr: 'statutory',
+    label: 'SARS Statutory',
+    icon: Landmark,
+    rights: ['pay_staff'],
+    companyWide: true,
+    load: () => import('./returns/StatutoryReturns'),
   },
   {
     hr: 'ee-reports',

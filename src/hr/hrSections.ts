@@ -1,4 +1,14 @@
-import { Briefcase, Building2, ChartColumn, Layers, type LucideIcon, Scale, Users } from 'lucide-react'
+import {
+  Briefcase,
+  Building2,
+  ChartColumn,
+  Layers,
+  type LucideIcon,
+  Repeat,
+  Scale,
+  Users,
+  Wallet,
+} from 'lucide-react'
 import type { ComponentType } from 'react'
 
 /** Papers and leave of people; and their pay, with all that tells it. Managers hold both by their role. */
@@ -31,6 +41,20 @@ export const HR_SECTIONS: readonly HrSection[] = [
     icon: Users,
     rights: ['manage_staff', 'pay_staff'],
     load: () => import('./employees/Employees'),
+  },
+  {
+    hr: 'pay-runs',
+    label: 'Pay Runs',
+    icon: Wallet,
+    rights: ['pay_staff'],
+    load: () => import('./payroll/PayRuns'),
+  },
+  {
+    hr: 'recurring',
+    label: 'Recurring Items',
+    icon: Repeat,
+    rights: ['pay_staff'],
+    load: () => import('./payroll/RecurringItems'),
   },
   {
     hr: 'ee-reports',

@@ -65,7 +65,8 @@ export function BankFileDialog({ run, onClose }: { run: PayRun | null; onClose: 
           </Field>
           {missing.length > 0 && (
             <Alert variant="warning" title="Not in the file, for want of a bank account">
-              {missing.join(', ')}. Once they have one, they come with the next file of this run.
+              <p className="max-h-32 overflow-y-auto">{missing.join(', ')}</p>
+              <p>Once they have one, they come with the next file of this run.</p>
             </Alert>
           )}
         </DialogBody>

@@ -10,7 +10,7 @@ import { State } from '@/ui/State'
 import { PayslipList } from '../payslips/PayslipList'
 import { PeopleNotes } from './PeopleNotes'
 import { isLate, type PayRun, remarksOf, statusText, stepsOf } from './payRuns'
-import { taxYearText } from './taxYear'
+import { taxYearOf, taxYearText } from './taxYear'
 import type { PayRunSteps } from './usePayRunSteps'
 
 interface PayRunDetailsProps {
@@ -38,8 +38,12 @@ export function PayRunDetails({ run, steps, onBankFile }: PayRunDetailsProps) {
         </div>
         <DialogDescription>
           {run.description}
-          {period &&
-            `: ${day(period.period_start)} – ${day(period.period_end)}, paid on ${day(period.pay_date)}, tax tables of ${taxYearText(period.tax_year!)}`}
+          {period && (
+            <span className="block">
+              {day(period.period_start)} – {day(period.period_end)}, paid on {day(period.pay_date)}, by the
+              tax tables of {taxYearText(taxYearOf(period.period_end))}
+            </span>
+          )}
         </DialogDescription>
       </DialogHeader>
       <DialogBody className="grid content-start gap-4">

@@ -47,7 +47,7 @@ const COLUMNS: DataColumn<PayRun>[] = [
   {
     key: 'total_gross',
     header: 'Gross',
-    width: 120,
+    width: 135,
     numeric: true,
     hideOnPhone: 'entirely',
     cell: ({ total_gross }) => money(total_gross),
@@ -71,7 +71,7 @@ const COLUMNS: DataColumn<PayRun>[] = [
   {
     key: 'total_net',
     header: 'Net',
-    width: 120,
+    width: 135,
     numeric: true,
     cell: ({ total_net }) => money(total_net),
   },
@@ -135,7 +135,7 @@ export default function PayRuns({ tenantId, branchId }: HrProps) {
         name="pay run"
         queryKey={['hr_pay_runs', tenantId]}
         read={readPayRun}
-        className="sm:max-w-4xl"
+        className="sm:max-w-5xl"
       >
         {(run) => run && <PayRunDetails run={run} steps={steps} onBankFile={toBank} />}
       </RecordDialog>

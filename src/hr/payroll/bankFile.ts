@@ -5,7 +5,7 @@ import type { EftLayout } from './eftExport'
 import type { PayRun } from './payRuns'
 
 export const EFT_LAYOUTS: { value: EftLayout; label: string }[] = [
-  { value: 'generic', label: 'All columns' },
+  { value: 'generic', label: 'Another bank (all columns)' },
   { value: 'absa', label: 'ABSA' },
   { value: 'fnb', label: 'First National Bank' },
   { value: 'nedbank', label: 'Nedbank' },

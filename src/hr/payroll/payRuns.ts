@@ -1,17 +1,16 @@
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
-import { callServerFunction } from '@/core/serverFunctions'
+import { callServerFunction, type FunctionReply } from '@/core/serverFunctions'
 import { capitalised } from '@/shared/capitals'
 import { day, money } from '@/shared/officeText'
 import { addDays, sastDateString } from '@/shared/tradingDay'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
-import type { PayRemark } from '../../../backend/functions/payroll-process-run'
 import { inScope } from '../inScope'
 
 const COLUMNS = `id, tenant_id, branch_id, run_number, status, description, total_gross, total_paye, total_uif_ee, total_net,
   remarks, gl_journal_id, bank_file_at, created_at,
-  period:hr_pay_periods (frequency_id, period_start, period_end, pay_date, tax_year)`
+  period:hr_pay_periods (frequency_id, period_start, period_end, pay_date)`
 
 const readPayRuns = (tenantId: string, branchId: string | null) =>
   readAllPages((from, to) =>
@@ -121,6 +120,7 @@ export const createPayRun =
       .rpc('create_pay_run', {
         _id: id,
         _tenant_id: tenantId,
+        // The generated type knows no null, which is head office.
         _branch_id: branchId as string,
         _frequency_id: values.frequency_id,
         _period_start: values.period_start,
@@ -140,7 +140,7 @@ export const createdText = ({ run_number, period_end, pay_date }: Opened, typedP
 export const processPayRun = ({ id }: PayRun) =>
   callServerFunction('payroll-process-run', { pay_run_id: id }, { fallback: 'Failed to process pay run' })
 
-export const processedText = ({ payslip_count, totals }: Awaited<ReturnType<typeof processPayRun>>): string =>
+export const processedText = ({ payslip_count, totals }: FunctionReply<'payroll-process-run'>): string =>
   `Processed ${payslip_count} payslip${payslip_count === 1 ? '' : 's'} — Net ${money(totals.net)}`
 
 export async function postPayRun({ id }: PayRun): Promise<string> {
@@ -171,4 +171,5 @@ export const statusText = ({ status, gl_journal_id }: PayRun): string =>
 export const isLate = ({ status, period }: PayRun, today = sastDateString()): boolean =>
   Boolean(period?.pay_date && period.pay_date < today) && !['paid', 'cancelled'].includes(status)
 
-export const remarksOf = ({ remarks }: PayRun) => remarks as unknown as PayRemark[]
+export const remarksOf = ({ remarks }: PayRun) =>
+  remarks as unknown as FunctionReply<'payroll-process-run'>['remarks']

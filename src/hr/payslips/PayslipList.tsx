@@ -17,7 +17,7 @@ type Amount = 'gross_earnings' | 'paye' | 'uif_employee' | 'net_pay'
 const amounts = (key: Amount, header: string, hideOnPhone?: 'entirely'): DataColumn<PayslipRow> => ({
   key,
   header,
-  width: 110,
+  width: 132,
   numeric: true,
   hideOnPhone,
   cell: (row) => money(row[key]),

@@ -63,39 +63,41 @@ export function PayRunDetails({ run, steps, onBankFile }: PayRunDetailsProps) {
           <EmptyState title="This run is cancelled" description="Its payslips count nowhere." />
         )}
       </DialogBody>
-      <DialogFooter className="flex-row justify-end">
-        {rest.length > 0 && (
-          <Menu>
-            <MenuTrigger asChild>
-              <Button variant="outline" size="icon" aria-label="More" disabled={isBusy}>
-                <Ellipsis />
+      {cancel && (
+        <DialogFooter className="flex-row justify-end">
+          {rest.length > 0 && (
+            <Menu>
+              <MenuTrigger asChild>
+                <Button variant="outline" size="icon" aria-label="More" disabled={isBusy}>
+                  <Ellipsis />
+                </Button>
+              </MenuTrigger>
+              <MenuContent align="start">
+                <MenuItems actions={rest} />
+              </MenuContent>
+            </Menu>
+          )}
+          {isNew && (
+            <Button disabled={isBusy} onClick={() => steps.process(run)}>
+              {steps.isProcessing(run) ? 'Processing...' : 'Process'}
+            </Button>
+          )}
+          {hasPayslips && (
+            <>
+              <Button variant="outline" disabled={isBusy || !post} onClick={() => steps.post(run)}>
+                {post ? 'Post to GL' : 'Posted'}
               </Button>
-            </MenuTrigger>
-            <MenuContent align="start">
-              <MenuItems actions={rest} />
-            </MenuContent>
-          </Menu>
-        )}
-        {isNew && (
-          <Button disabled={isBusy} onClick={() => steps.process(run)}>
-            {steps.isProcessing(run) ? 'Processing...' : 'Process'}
-          </Button>
-        )}
-        {hasPayslips && (
-          <>
-            <Button variant="outline" disabled={isBusy || !post} onClick={() => steps.post(run)}>
-              {post ? 'Post to GL' : 'Posted'}
-            </Button>
-            <Button
-              variant={run.bank_file_at ? 'outline' : 'default'}
-              disabled={isBusy}
-              onClick={() => onBankFile(run)}
-            >
-              EFT…
-            </Button>
-          </>
-        )}
-      </DialogFooter>
+              <Button
+                variant={run.bank_file_at ? 'outline' : 'default'}
+                disabled={isBusy}
+                onClick={() => onBankFile(run)}
+              >
+                EFT…
+              </Button>
+            </>
+          )}
+        </DialogFooter>
+      )}
     </>
   )
 }

@@ -12,6 +12,13 @@ import {
   PartyPopper,
   Scale,
   Users,
+  ChartColumn,
+  Layers,
+  type LucideIcon,
+  Repeat,
+  Scale,
+  Users,
+  Wallet,
 } from 'lucide-react'
 import type { ComponentType } from 'react'
 
@@ -88,6 +95,18 @@ export const HR_SECTIONS: readonly HrSection[] = [
     rights: ['pay_staff'],
     companyWide: true,
     load: () => import('./returns/StatutoryReturns'),
+    hr: 'pay-runs',
+    label: 'Pay Runs',
+    icon: Wallet,
+    rights: ['pay_staff'],
+    load: () => import('./payroll/PayRuns'),
+  },
+  {
+    hr: 'recurring',
+    label: 'Recurring Items',
+    icon: Repeat,
+    rights: ['pay_staff'],
+    load: () => import('./payroll/RecurringItems'),
   },
   {
     hr: 'ee-reports',

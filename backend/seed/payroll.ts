@@ -42,7 +42,12 @@ export async function seedPayroll(sql: Sql): Promise<void> {
            $4, $5, null)`,
         [run, tenant_id, branch?.id ?? null, start, `${start.slice(0, 8)}25`],
       )
-      if (offset === 0) continue
+      // A new tax year begins before its tables are here, and the demonstration must start all the same.
+      const { rows: tables } = await sql.query(
+        'select tax_year from hr_tax_years where tax_year = internal.tax_year_of($1)',
+        [start],
+      )
+      if (offset === 0 || tables.length === 0) continue
       await sql.query('select internal.process_pay_run($1)', [run])
       if (offset === -2) {
         await sql.query('select internal.take_bank_file($1, false)', [run])

@@ -50,7 +50,11 @@ function Sections() {
     <>
       <PageHeader
         title="HR & Payroll"
-        subtitle={<span className="max-lg:hidden">{scopeNote(branchId)}</span>}
+        subtitle={
+          <span className="max-lg:hidden">
+            {open?.companyWide ? 'Head office and all branches together' : scopeNote(branchId)}
+          </span>
+        }
         actions={<PayrollScopeBar />}
       />
       <Tabs value={hr ?? ''} onValueChange={go} className="shrink-0 print:hidden">

@@ -4,6 +4,7 @@ import { countWorkingDays } from './leave/workingDays'
 import { generateEftCsv } from './payroll/eftExport'
 import type { PayrollSums } from './payroll/payrollSums'
 import { assessMonth, etiEmploymentYear, evaluateEti } from './returns/incentive'
+import { monthChoices, taxYearOf } from './returns/months'
 import { buildIrp5Csv, buildUi19Csv } from './returns/returnFiles'
 
 const waiter: PayrollSums = {
@@ -131,4 +132,13 @@ it('knows where a month ends', () => {
       end,
     ])
   }
+})
+
+it('knows tax years, and the months to declare', () => {
+  expect(['2026-02-28', '2026-03-01', '2026-12-31'].map(taxYearOf)).toEqual([2026, 2027, 2027])
+  expect(
+    monthChoices('2027-01-31')
+      .slice(0, 3)
+      .map(({ value }) => value),
+  ).toEqual(['2027-01', '2026-12', '2026-11'])
 })

@@ -6,11 +6,14 @@ import {
   CalendarHeart,
   ChartColumn,
   Clock,
+  Landmark,
   Layers,
   type LucideIcon,
   PartyPopper,
+  Repeat,
   Scale,
   Users,
+  Wallet,
 } from 'lucide-react'
 import type { ComponentType } from 'react'
 
@@ -79,6 +82,28 @@ export const HR_SECTIONS: readonly HrSection[] = [
     icon: PartyPopper,
     rights: ['manage_staff'],
     load: () => import('./hours/PublicHolidays'),
+  },
+  {
+    hr: 'pay-runs',
+    label: 'Pay Runs',
+    icon: Wallet,
+    rights: ['pay_staff'],
+    load: () => import('./payroll/PayRuns'),
+  },
+  {
+    hr: 'recurring',
+    label: 'Recurring Items',
+    icon: Repeat,
+    rights: ['pay_staff'],
+    load: () => import('./payroll/RecurringItems'),
+  },
+  {
+    hr: 'statutory',
+    label: 'SARS Statutory',
+    icon: Landmark,
+    rights: ['pay_staff'],
+    companyWide: true,
+    load: () => import('./returns/StatutoryReturns'),
   },
   {
     hr: 'ee-reports',

@@ -101,6 +101,8 @@ type Settings<Row> = Named & {
    * nor printed, for who takes their names and numbers along has to be known.
    */
   file?: TableFile<Row> | false
+  /** A short list that is only looked at, and mostly on a phone: no search, filters, files or paper. */
+  bare?: boolean
   /** Where two tables share a page: keeps their searches apart in the address. */
   name?: string
   /** Off in a dialog, which has no address of its own. */
@@ -212,17 +214,19 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
           }
         />
       )}
-      <DataTableToolbar
-        filters={filters}
-        optionsOf={options}
-        view={view}
-        isSearched={isSearched}
-        placeholder={props.searchPlaceholder}
-        count={found.count}
-        tools={!title && tools}
-      >
-        {props.toolbar}
-      </DataTableToolbar>
+      {!props.bare && (
+        <DataTableToolbar
+          filters={filters}
+          optionsOf={options}
+          view={view}
+          isSearched={isSearched}
+          placeholder={props.searchPlaceholder}
+          count={found.count}
+          tools={!title && tools}
+        >
+          {props.toolbar}
+        </DataTableToolbar>
+      )}
       {Boolean(found.error) && found.rows && <StaleNotice onRetry={found.retry} />}
       {found.error && !found.rows ? (
         <LoadError what="This list" error={found.error} onRetry={found.retry} />

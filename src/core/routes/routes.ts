@@ -32,7 +32,12 @@ export const ROUTES: AppRoute[] = [
   // Pages of the back office that links outside it name by addresses of their own.
   { path: '/balance-audit', redirectTo: () => '/dashboard?tab=balance-audit', webOnly: true },
   { path: '/admin/sale-integrity', redirectTo: () => '/dashboard?tab=sale-integrity', webOnly: true },
-  { path: '/employee-portal', webOnly: true },
+  {
+    path: '/employee-portal',
+    load: () => import('@/hr/portal/EmployeePortalPage'),
+    webOnly: true,
+    secondFactor: true,
+  },
   {
     path: '/kitchen',
     load: () => import('@/customer-screens/kitchen/KitchenPage'),

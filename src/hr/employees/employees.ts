@@ -27,7 +27,7 @@ export const colleaguesOf = (tenantId: string) => ({
     readAllPages((from, to) =>
       backendClient
         .from('hr_employees')
-        .select('id, employee_number, first_name, last_name, is_active, user_id')
+        .select('id, employee_number, first_name, last_name, is_active, user_id, branch_id')
         .eq('tenant_id', tenantId)
         .order('last_name')
         .order('id')

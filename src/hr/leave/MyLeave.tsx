@@ -115,6 +115,7 @@ function Requests({ employee }: MyLeaveProps) {
       <DataTable
         label="My Leave Requests"
         name="leave"
+        bare
         rows={found.data}
         error={found.error}
         onRetry={found.refetch}

@@ -43,6 +43,7 @@ export function MyTeam({ employeeId }: { employeeId: string }) {
         <DataTable
           label="Pending Leave Approvals"
           name="approvals"
+          bare
           rows={requests.data}
           error={requests.error}
           onRetry={requests.refetch}
@@ -55,6 +56,7 @@ export function MyTeam({ employeeId }: { employeeId: string }) {
         <DataTable
           label="Direct Reports"
           name="team"
+          bare
           rows={team.data}
           error={team.error}
           onRetry={team.refetch}

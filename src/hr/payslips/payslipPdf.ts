@@ -2,6 +2,7 @@ import { jsPDF } from 'jspdf'
 import { autoTable, type CellDef } from 'jspdf-autotable'
 import { generationTime, REPORT_COLORS } from '@/reports/output/paperLook'
 import { paperText } from '@/reports/output/paperText'
+import { taxYearText } from '../payroll/taxYear'
 
 export interface PayslipLine {
   line_kind: 'earning' | 'deduction' | 'employer_contribution'
@@ -47,9 +48,6 @@ const NEUTRAL = REPORT_COLORS.muted
 const AMOUNT = new Intl.NumberFormat('en-ZA', { minimumFractionDigits: 2, maximumFractionDigits: 2 })
 export const formatPayslipAmount = (amount: number | null | undefined): string =>
   paperText(`R ${AMOUNT.format(amount ?? 0)}`)
-
-export const taxYearText = (taxYear: number): string =>
-  `${taxYear - 1}/${String(taxYear % 100).padStart(2, '0')}`
 
 /** Draws one payslip on A4. */
 export function buildPayslipPdf(data: PayslipPdfData): jsPDF {

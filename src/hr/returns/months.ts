@@ -1,0 +1,27 @@
+import { monthName } from '@/shared/officeText'
+import { sastDateString, type TradingDate } from '@/shared/tradingDay'
+import type { SearchOption } from '@/ui/SearchSelect'
+import { lastDayOfMonth } from '../hours/month'
+
+/** A month is "2027-01". */
+export const monthOf = (day: TradingDate): string => day.slice(0, 7)
+
+export const firstDayOf = (month: string): TradingDate => `${month}-01`
+
+export const lastDayOf = (month: string): TradingDate => lastDayOfMonth(firstDayOf(month))
+
+/** The calendar year in whose February the tax year ends. */
+export const taxYearOf = (day: TradingDate): number =>
+  Number(day.slice(0, 4)) + (Number(day.slice(5, 7)) >= 3 ? 1 : 0)
+
+/** So long the revenue service may ask for what was declared. */
+const YEARS_KEPT = 5
+
+/** This month first. */
+export function monthChoices(today = sastDateString()): SearchOption[] {
+  const [year, number] = today.split('-').map(Number) as [number, number]
+  return Array.from({ length: 12 * YEARS_KEPT }, (_, back) => {
+    const month = new Date(Date.UTC(year, number - 1 - back)).toISOString().slice(0, 7)
+    return { value: month, label: monthName(month) }
+  })
+}

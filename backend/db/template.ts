@@ -71,10 +71,10 @@ async function makeTemplate(template: string, state: string): Promise<void> {
   }
   renameSync(draft, template)
 
+  // By the clock of the disk: a test may have set its own to another year, and would take the template from under all others.
+  const now = statSync(template).mtimeMs
   for (const name of others) {
     const folder = join(CACHE_DIR, name)
-    if (name === earlier || Date.now() - statSync(folder).mtimeMs > KEEP_OTHERS_MS) {
-      rmSync(folder, { recursive: true, force: true })
-    }
+    if (now - statSync(folder).mtimeMs > KEEP_OTHERS_MS) rmSync(folder, { recursive: true, force: true })
   }
 }

@@ -69,8 +69,8 @@ const ACCOUNT_OF: Record<Tender, string> = {
 /** Half a cent goes up. */
 export const lineTotal = ({ price, amount }: Line) => Math.floor((price * amount + 500) / 1000)
 
-/** And nothing else: who also pays in cash tips with that. */
-export const isByCard = (tenders: Tenders) => Object.keys(tenders).join() === 'card'
+/** Also beside cash: the tip is typed with the card. */
+export const isByCard = (tenders: Tenders) => (tenders.card ?? 0) > 0
 
 const sumOf = <Item>(items: readonly Item[], of: (item: Item) => number) =>
   items.reduce((sum, item) => sum + of(item), 0)

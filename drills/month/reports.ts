@@ -44,10 +44,6 @@ export async function expectReports(
     Object.entries(month.tenders).map(([tender, amount]) => [tender, rand(amount)]),
   )
   const tips = rand(month.tips)
-  // Nobody says with which of two payments a tip was given.
-  const sureTips = rand(
-    takingsOf(receipts.filter((receipt) => Object.keys(receipt.tenders).length === 1)).tips,
-  )
   const lines = receipts.reduce((all, receipt) => all + receipt.lines.length, 0)
   const cost = rand(
     receipts.reduce((all, { lines }) => all + lines.reduce((own, line) => own + line.cost, 0), 0),
@@ -77,7 +73,7 @@ export async function expectReports(
   same(
     'payment-mix',
     { ...Object.fromEntries(mix.map(({ method, amount }) => [method, amount])), tips: sum(mix, 'tips') },
-    { ...tenders, tips: sureTips },
+    { ...tenders, tips },
   )
   const dvr = await read('dvr')
   same(

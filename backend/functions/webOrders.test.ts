@@ -138,6 +138,27 @@ it('lets the next till print what the first has claimed and never confirmed', as
   expect(await slip()).toBeNull()
 })
 
+it('keeps a slip due that a till had claimed, whoever loads and gives back the order meanwhile', async () => {
+  await web.order({ items: burgers })
+  const { orderId } = (await slip())!
+  const second = await otherTill()
+  const atSecond = { terminalAuth: second.identity }
+  expect((await act(orderId, 'load', atSecond)).order).toMatchObject({ isWithKitchen: true })
+  await act(orderId, 'release', { ...atSecond, isWithKitchen: true })
+  const later = `update woocommerce_orders set kitchen_claimed_at = now() - interval '61 seconds' where id = $1`
+  await rowsOf(later, [orderId])
+  expect(await slip(second.ask)).toMatchObject({ orderId, mayBeCopy: true })
+  // Rung up before anybody has seen a slip of it.
+  await act(orderId, 'load', atSecond)
+  const sale = newSale(shop, { payment_method: 'paid_online' })
+  sale.pos_payments = [{ id: randomUUID(), payment_method: 'paid_online', amount: 38 }]
+  expect(
+    await second.ask('sync_sale', { item: { ...sale, order_items: [], woo_order_ids: [orderId] } }),
+  ).toMatchObject({ ok: true })
+  await rowsOf(later, [orderId])
+  expect(await slip()).toMatchObject({ orderId, mayBeCopy: true })
+})
+
 it('gives an order to one till, lets another take it over, and sells it once', async () => {
   const { id } = await web.order({ items: [...burgers], delivery: 35 })
   const { id: orderId } = await orderOf(id)
@@ -194,6 +215,12 @@ it('makes the sale of a paid order that is collected without a till, and of no o
   await work()
   expect(web.orders.get(id)).toMatchObject({ status: 'completed' })
 
+  // The next one is no second sale of the first.
+  const next = await web.order({ items: burgers })
+  expect(await act((await orderOf(next.id)).id, 'collected', { signedByName: 'Sipho' })).toMatchObject({
+    ok: true,
+  })
+
   const cash = await web.order({ items: burgers, method: 'cod', isPaid: false, status: 'processing' })
   expect(await act((await orderOf(cash.id)).id, 'collected', { signedByName: 'Thandi' })).toMatchObject({
     ok: false,
@@ -209,6 +236,19 @@ it('asks the shop for orders whose notices were lost, and has it send notices ag
   await work()
   expect(await orderOf(id)).toMatchObject({ state: 'received', total: 170 })
   expect(hooks.map(({ status }) => status)).toEqual(['active', 'active', 'active'])
+})
+
+it('tells the shop nothing more of an order that it has paid back', async () => {
+  const { id } = await web.order({ items: burgers })
+  await act((await orderOf(id)).id, 'ready')
+  const other = await web.order({ items: burgers })
+  await act((await orderOf(other.id)).id, 'ready')
+  await web.change(id, { status: 'refunded' })
+  await work()
+  expect([web.orders.get(id)!.status, web.orders.get(other.id)!.status]).toEqual([
+    'refunded',
+    'ready-for-pickup',
+  ])
 })
 
 it('leaves cancelling to tills and managers, and tells the till whose order was cancelled', async () => {

@@ -14,6 +14,8 @@ const request = z.object({
   action: z.enum(['load', 'release', 'ready', 'collected', 'cancel']),
   /** Loads it although another till has it. */
   takeOver: z.boolean().nullish(),
+  /** The till that had put it into the held orders, from which it comes now. */
+  heldAt: z.uuid().nullish(),
   /** The kitchen has been told by the till that gives it back. */
   isWithKitchen: z.boolean().nullish(),
   reason: z.string().trim().max(500).nullish(),
@@ -54,7 +56,7 @@ export default serverFunction({
     const order = await lockWebOrder(sql, input.orderId, place.branchId)
     switch (input.action) {
       case 'load':
-        return { ok: true, order: await load(sql, order, place, input.takeOver === true) }
+        return { ok: true, order: await load(call, order, place) }
       case 'release':
         await release(sql, order, place, input.isWithKitchen === true)
         break
@@ -82,7 +84,7 @@ const STATES: Record<string, string> = {
 const movedOn = ({ name, state }: WebOrder) =>
   new Refusal(`Order ${name} is ${STATES[state] ?? state}.`, { code: 'CHANGED' })
 
-async function load(sql: Sql, order: WebOrder, place: Place, takeOver: boolean): Promise<LoadedOrder> {
+async function load({ sql, input }: Call, order: WebOrder, place: Place): Promise<LoadedOrder> {
   if (!place.terminalId) throw new Refusal('An order is loaded at a till.', { code: 'OTHER_BRANCH' })
   if (order.tillora_sale_id) {
     throw new Refusal(`Order ${order.name} was rung up already.`, { code: 'ORDER_SETTLED' })
@@ -94,7 +96,7 @@ async function load(sql: Sql, order: WebOrder, place: Place, takeOver: boolean):
     })
   }
   const isElsewhere = order.state === 'loaded_at_pos' && order.loaded_terminal_id !== place.terminalId
-  if (isElsewhere && !takeOver) {
+  if (isElsewhere && !input.takeOver && order.loaded_terminal_id !== input.heldAt) {
     const where = order.till ? `At ${order.till}` : 'At another till'
     throw new Refusal(`${where} since ${order.loadedClock}`, { code: 'TAKEN' })
   }
@@ -120,15 +122,19 @@ async function load(sql: Sql, order: WebOrder, place: Place, takeOver: boolean):
   }
 }
 
-/** The cart was cleared. Nothing happens when another till has the order by now, or it is sold. */
+/**
+ * The cart was cleared. Nothing happens when another till has the order by now, or it is sold. What another till had claimed for
+ * the kitchen is for that one to confirm.
+ */
 async function release(sql: Sql, order: WebOrder, place: Place, isWithKitchen: boolean): Promise<void> {
+  const isTold = isWithKitchen && !order.kitchen_claimed_at
   await sql.query(
     `update woocommerce_orders set state = 'received', loaded_at = null, loaded_terminal_id = null,
-       kitchen_claimed_at = case when $3 then coalesce(kitchen_claimed_at, now()) else kitchen_claimed_at end,
+       kitchen_claimed_at = case when $3 then now() else kitchen_claimed_at end,
        kitchen_printed_at = case when $3 then coalesce(kitchen_printed_at, now()) else kitchen_printed_at end,
        kitchen_slips = case when $3 then greatest(kitchen_slips, 1) else kitchen_slips end
      where id = $1 and state = 'loaded_at_pos' and tillora_sale_id is null and loaded_terminal_id = $2`,
-    [order.id, place.terminalId, isWithKitchen],
+    [order.id, place.terminalId, isTold],
   )
 }
 

@@ -51,16 +51,21 @@ export async function updateBatch(
   )
 }
 
+/** A customer who has his money back is not told that his food is ready, and his order is none again. */
+const OVER = /^(cancelled|refunded|trash)$/
+
 /** By the kind of the job. */
 export const TELL: Record<string, Tell> = {
   /** Where an order stands here, for the mails that the shop sends its customer. */
-  order_status: (shop, calls, jobs) =>
-    updateBatch(
-      shop,
-      calls,
-      'orders',
-      jobs.map(({ id, subject, payload }) => ({ jobId: id, id: Number(subject), change: payload })),
-    ),
+  async order_status(shop, calls, jobs) {
+    const query = `orders?include=${jobs.map(({ subject }) => subject)}&status=any&per_page=${BATCH}`
+    const { reply } = await askShop<{ id: number; status: string }[]>(shop, calls, 'orders.list', query)
+    const over = reply.filter(({ status }) => OVER.test(status)).map(({ id }) => id)
+    const changes = jobs.flatMap(({ id: jobId, subject, payload }) =>
+      over.includes(Number(subject)) ? [] : [{ jobId, id: Number(subject), change: payload }],
+    )
+    return changes.length > 0 ? updateBatch(shop, calls, 'orders', changes) : new Map()
+  },
   product: tellGoods,
   new_product: offerGoods,
 }

@@ -27,7 +27,10 @@ export interface PendingWooOrder
   > {
   /** The till that has it. */
   till: string | null
-  /** It is too old for a slip of its own, or the kitchen has no printer: it hears of the order when that is rung up. */
+  /**
+   * It is too old for a slip of its own, the kitchen has no printer, or a till has it: the kitchen hears of the order when that
+   * is rung up.
+   */
   isLate: boolean
 }
 
@@ -52,8 +55,13 @@ export default terminalAction({
       sql,
       `select orders.id, wc_order_number, customer_name, customer_note, fulfilment_type, total, received_at, paid_online, state,
          loaded_at, loaded_terminal_id, terminals.name as till,
-         state = 'received' and (kitchen_slips = 0 or due_since <= internal.web_slip_limit()
-           and exists (select from internal.due_web_orders($1) as due where due.id = orders.id)) as "isLate"
+         case state
+           when 'received' then kitchen_slips = 0 or due_since <= internal.web_slip_limit()
+             and exists (select from internal.due_web_orders($1) as due where due.id = orders.id)
+           -- Its cart may be gone, and no slip of its own comes out any more.
+           else kitchen_claimed_at is null and loaded_at < now() - interval '10 minutes' and exists (
+             select from woocommerce_stores where id = store_id and auto_print_kitchen)
+         end as "isLate"
        from woocommerce_orders as orders left join terminals on terminals.id = loaded_terminal_id
        where orders.branch_id = $1 and state in ('received', 'loaded_at_pos') and tillora_sale_id is null
        order by received_at limit 50`,

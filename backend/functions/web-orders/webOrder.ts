@@ -11,7 +11,7 @@ export type WebOrder = Row<'woocommerce_orders'> & {
   /** On the shop's clock, whatever that of the server says. */
   loadedClock: string | null
   readySlug: string | null
-  /** A till has taken its kitchen slip upon itself a moment ago. */
+  /** A till has taken its kitchen slip upon itself. */
   isPrinting: boolean
 }
 
@@ -20,7 +20,7 @@ export async function lockWebOrder(sql: Sql, orderId: string, branchId: string):
   const rows = await jsonRows<WebOrder>(
     sql,
     `select orders.*, internal.web_order_name(orders) as name, ready_status_slug as "readySlug",
-       coalesce(kitchen_claimed_at >= internal.web_claim_limit() and not kitchen_failed, false) as "isPrinting",
+       coalesce(internal.is_web_slip_coming(orders), false) as "isPrinting",
        terminals.name as till,
        to_char(loaded_at at time zone interval '2 hours', 'HH24:MI') as "loadedClock"
      from (select * from woocommerce_orders where id = $1 and branch_id = $2 for no key update) as orders

@@ -163,7 +163,7 @@ declare
 begin
   perform from woocommerce_orders
   where branch_id = _branch_id
-    and id in (select id::uuid from jsonb_array_elements_text(nullif(_item -> 'woo_order_ids', 'null')) as id)
+    and id in (select rung_up::uuid from jsonb_array_elements_text(nullif(_item -> 'woo_order_ids', 'null')) as rung_up)
   order by id for no key update;
   if exists (
     select from jsonb_array_elements(_item -> 'pos_payments') as part
@@ -172,7 +172,7 @@ begin
   end if;
   select * into _sold from woocommerce_orders
   where branch_id = _branch_id and tillora_sale_id is not null
-    and id in (select id::uuid from jsonb_array_elements_text(nullif(_item -> 'woo_order_ids', 'null')) as id)
+    and id in (select rung_up::uuid from jsonb_array_elements_text(nullif(_item -> 'woo_order_ids', 'null')) as rung_up)
   limit 1;
   if found then
     raise exception 'This order was settled on another till: web order % was rung up as order %',
@@ -186,9 +186,10 @@ create function internal.settle_web_orders(_sale_id uuid, _item jsonb) returns t
 language plpgsql set search_path = public as $$
 declare
   _orders constant uuid[] := array(
-    select id::uuid from jsonb_array_elements_text(nullif(_item -> 'woo_order_ids', 'null')) as id);
+    select rung_up::uuid from jsonb_array_elements_text(nullif(_item -> 'woo_order_ids', 'null')) as rung_up);
   _sale sales;
   _order woocommerce_orders;
+  _is_told boolean;
   _paid numeric := 0;
   _warnings text[] := '{}';
 begin
@@ -219,6 +220,16 @@ begin
       loaded_at = coalesce(loaded_at, now()),
       loaded_terminal_id = coalesce(loaded_terminal_id, _sale.terminal_id)
     where id = _order.id;
+    -- The till tells the kitchen with the sale. One that takes the kitchen to know is wrong where nobody has said so: the next till
+    -- then prints the slip.
+    _is_told := exists (
+      select from jsonb_array_elements(_item -> 'order_items') as row where row ->> 'woo_order_id' = _order.id::text);
+    update woocommerce_orders set
+      kitchen_claimed_at = coalesce(kitchen_claimed_at, now()),
+      kitchen_failed = false,
+      kitchen_printed_at = case when _is_told then now() end,
+      kitchen_slips = case when _is_told then 1 end
+    where id = _order.id and kitchen_printed_at is null and not internal.is_web_slip_coming(_order);
   end loop;
   if _paid <> 0 and abs(_paid - internal.paid_by(_sale_id, 'paid_online')) > 0.01 then
     _warnings := _warnings || format('R%s was paid in the web shop, and R%s of it was rung up',
@@ -243,12 +254,31 @@ create function internal.web_claim_limit() returns timestamptz language sql stab
   select clock_timestamp() - interval '60 seconds'
 $$;
 
+-- A till has taken the slip upon itself. Where that one is gone, the next one prints it and says that it may be a copy.
+create function internal.is_web_slip_coming(_order woocommerce_orders) returns boolean language sql stable as $$
+  select _order.kitchen_claimed_at is not null and _order.kitchen_printed_at is null and not _order.kitchen_failed
+    and _order.due_since > internal.web_slip_limit()
+$$;
+
+-- Which lines of a sale the kitchen knows already, as `internal.leave_behind` tells it: another till has printed the slip of their
+-- web order since, or has rung it up.
+create function internal.told_web_lines(_branch_id uuid, _item jsonb) returns jsonb
+language sql stable set search_path = public as $$
+  select coalesce(jsonb_object_agg(row ->> 'line', 0), '{}')
+  from jsonb_array_elements(_item -> 'order_items') as row
+  join woocommerce_orders as known on known.id = (row ->> 'woo_order_id')::uuid and known.branch_id = _branch_id
+  where row ->> 'line' is not null and (
+    tillora_sale_id is not null or kitchen_printed_at is not null and kitchen_slips <> 0
+    or internal.is_web_slip_coming(known))
+$$;
+
 -- Web orders of which the kitchen is still to be told.
 create function internal.due_web_orders(_branch_id uuid) returns setof woocommerce_orders
 language sql stable set search_path = public as $$
   select orders.* from woocommerce_orders as orders join woocommerce_stores as store on store.id = store_id
-  where orders.branch_id = _branch_id and auto_print_kitchen and tillora_sale_id is null and kitchen_printed_at is null
-    -- One that a till had claimed before another has loaded it is on that till's cart as known to the kitchen.
+  where orders.branch_id = _branch_id and auto_print_kitchen and kitchen_printed_at is null
+    -- One that a till had claimed before another has loaded it is on that till's cart as known to the kitchen, and stays so when
+    -- it is rung up.
     and (state = 'received' or state = 'loaded_at_pos' and kitchen_claimed_at is not null)
 $$;
 
@@ -299,7 +329,10 @@ begin
   return jsonb_build_object(
     'orderId', _order.id,
     'isCancelled', _is_cancelled,
-    'mayBeCopy', case when _is_cancelled then _order.kitchen_cancel_claimed_at else _order.kitchen_claimed_at end is not null,
+    'mayBeCopy', case
+      when _is_cancelled then _order.kitchen_cancel_claimed_at is not null
+      else _order.kitchen_claimed_at is not null and not _order.kitchen_failed
+    end,
     'number', internal.web_order_name(_order),
     'fulfilmentType', _order.fulfilment_type,
     'customerName', _order.customer_name,

@@ -350,6 +350,7 @@ begin
 
   if _discarded is not true then
     perform internal.demand_unsold_web_orders(_branch_id, _item);
+    _unsent := _unsent || internal.told_web_lines(_branch_id, _item);
   end if;
   _unexplained := internal.refund_differences(_item, _branch_id);
   _warning := nullif(concat_ws(' | ',

@@ -75,7 +75,13 @@ async function tellKitchen({ snapshot }: AcceptedSale, result: SaleResult, isOnl
   // The queue has shown its own ticket.
   if (!offline) broadcastKdsTicket(ticket)
   // The browser notices first when the line goes.
-  await printKitchenAfterPayment(ticket, { offline, isCutOff: !(isOnline && navigator.onLine) })
+  // Another till may have taken a web order over and told the kitchen: without a line nobody knows.
+  const mayBeCopy = offline && lines.some(({ wooOrderId }) => wooOrderId)
+  await printKitchenAfterPayment(ticket, {
+    offline,
+    isCutOff: !(isOnline && navigator.onLine),
+    mayBeCopy,
+  })
 }
 
 async function printApprovalSlips(

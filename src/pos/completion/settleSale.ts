@@ -1,5 +1,6 @@
 import { probeConnectivity } from '@/core/connectivity/connectivity'
 import { ServerFunctionError } from '@/core/serverFunctions'
+import { failureText } from '@/shared/failures/failures'
 import { withTimeout } from '@/shared/withTimeout'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { mirrorSaleToCache } from '@/terminal/history/mirrorSale'
@@ -30,11 +31,27 @@ export async function settleSale(till: Till, sale: AcceptedSale): Promise<void> 
   const claim = claimSale(sale.snapshot.clientSaleId)
   try {
     const reply = sale.reply ?? (await send(till, sale))
+    if (reply === SOLD_BEFORE) return await forgetSale(sale)
     const result = reply ? await noteArrival(sale, reply) : await leaveToQueue(till, sale)
     await finishSale(till, sale, result)
   } finally {
     void claim.then((release) => release())
   }
+}
+
+/** What a web shop has paid for was rung up on another till meanwhile. No goods and no money have changed hands here. */
+const SOLD_BEFORE = 'sold before'
+
+const wasSoldBefore = (error: unknown, { woo_order_ids, pos_payments }: AcceptedSale['rows']): boolean =>
+  error instanceof ServerFunctionError &&
+  error.reply.code === 'ORDER_SETTLED' &&
+  (woo_order_ids ?? []).length > 0 &&
+  pos_payments.every(({ payment_method }) => payment_method === 'paid_online')
+
+/** Neither the kitchen nor the customer gets a slip of it. */
+async function forgetSale({ queued, snapshot }: AcceptedSale): Promise<void> {
+  logTerminalActivity('sale', 'Web order was rung up before', { clientSaleId: snapshot.clientSaleId }, 'warn')
+  if (queued) await forgetArrived([{ ...queued, kitchen_owed: undefined, stock_unit_ids: [] }])
 }
 
 async function mayBeOnline(till: Till): Promise<boolean> {
@@ -49,12 +66,19 @@ async function mayBeOnline(till: Till): Promise<boolean> {
 }
 
 /** Null when the backend doesn't hold the sale, or nobody knows whether it does. */
-async function send(till: Till, { record }: AcceptedSale): Promise<SaleReply | null> {
+async function send(
+  till: Till,
+  { record, rows }: AcceptedSale,
+): Promise<SaleReply | typeof SOLD_BEFORE | null> {
   if (!(await mayBeOnline(till))) return null
   try {
     const sending = syncSaleViaProxy(record.sale.branch_id, record)
     return await withTimeout(sending, ANSWER_LIMIT_MS, 'sales.insert')
   } catch (error) {
+    if (wasSoldBefore(error, rows)) {
+      notify.error('Nothing was sold', { description: failureText(error) })
+      return SOLD_BEFORE
+    }
     console.warn('[POS] Online sale insert failed — queued offline with same client id:', error)
     const isRefused = error instanceof ServerFunctionError && error.kind !== 'connection'
     notify.warning(

@@ -13,6 +13,7 @@ import {
   findOverdueCollectionIds,
   OVERDUE_TICK_MS,
 } from './overdueOrders'
+import { sendWebReturns } from './webReturns'
 import { printWebSlips } from './webSlips'
 
 export type ExternalOrder = ActionReply<'list_external_orders'>['orders'][number]
@@ -100,14 +101,18 @@ export function useWebOrderDuties(branchId: string | null | undefined): void {
   // Each reading counts: a slip that didn't come out is due again after a while.
   useEffect(() => {
     if (!data || !branchId || !dataUpdatedAt) return
+    void sendWebReturns()
     if (data.slipsDue) void printWebSlips(branchId)
-    for (const { id, wc_order_number, isLate } of data.wooOrders) {
+    for (const { id, wc_order_number, isLate, state, till } of data.wooOrders) {
       if (!isLate || namedAsLate.has(id)) continue
       namedAsLate.add(id)
       notify.warning(`Online order #${wc_order_number} has not reached the kitchen`, {
         id: `late-${id}`,
-        description:
-          'It came in while no till was open. Load it here, and the kitchen gets it with the sale.',
+        description: `${
+          state === 'received'
+            ? 'It came in while no till was open'
+            : `It has been at ${till ?? 'a till'} for long`
+        }. Load it here, and the kitchen gets it with the sale.`,
       })
     }
   }, [data, dataUpdatedAt, branchId])

@@ -1,12 +1,16 @@
 import { callServerFunction, type FunctionReply, ServerFunctionError } from '@/core/serverFunctions'
+import { failureText } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
+import { isNoConnection } from '@/terminal/queue/uploadErrors'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { takeQueuedWebOrder } from '@/terminal/waitingWebOrder'
 import { confirm } from '@/ui/confirm'
 import { notify } from '@/ui/toast'
 import type { CartLine } from '../cart/cartLine'
-import { putCartAside } from '../till/holdCart'
+import { keptUnder } from '../sale/openOrder'
+import { emptyCart, putCartAside } from '../till/holdCart'
 import type { Till } from '../till/till'
+import { keepWebOrder, returnWebOrder, sendWebReturns } from './webReturns'
 
 /*
  * How an order of the branch's web shop comes to a till and leaves it again. The backend knows which till has it, so it is
@@ -15,22 +19,23 @@ import type { Till } from '../till/till'
 
 type LoadedOrder = NonNullable<FunctionReply<'woocommerce-update-order-status'>['order']>
 
-const ask = (
-  branchId: string,
-  orderId: string,
-  action: 'load' | 'release',
-  more: { takeOver?: boolean; isWithKitchen?: boolean } = {},
-) =>
+const ask = (branchId: string, orderId: string, more: { takeOver?: boolean; heldAt?: string | null } = {}) =>
   callServerFunction(
     'woocommerce-update-order-status',
-    { orderId, action, branchId, terminalAuth: getTerminalAuth({ branchId, evenIfRefused: true }), ...more },
+    {
+      orderId,
+      action: 'load',
+      branchId,
+      terminalAuth: getTerminalAuth({ branchId, evenIfRefused: true }),
+      ...more,
+    },
     { fallback: 'Could not load the online order', mustConfirm: true },
   )
 
 /** Null when another till keeps the order. */
 async function takeOrder(branchId: string, orderId: string): Promise<LoadedOrder | null> {
   try {
-    return (await ask(branchId, orderId, 'load')).order ?? null
+    return (await ask(branchId, orderId)).order ?? null
   } catch (error) {
     if (!(error instanceof ServerFunctionError) || error.reply.code !== 'TAKEN') throw error
     const isAgreed = await confirm({
@@ -38,7 +43,7 @@ async function takeOrder(branchId: string, orderId: string): Promise<LoadedOrder
       consequence: `${error.message}. Take it over when nobody works on it there: it can be paid once.`,
       action: 'Take over',
     })
-    return isAgreed ? ((await ask(branchId, orderId, 'load', { takeOver: true })).order ?? null) : null
+    return isAgreed ? ((await ask(branchId, orderId, { takeOver: true })).order ?? null) : null
   }
 }
 
@@ -76,14 +81,24 @@ export async function loadWebOrder(till: Till, orderId: string): Promise<boolean
   if (!branchId) return false
   let order: LoadedOrder | null
   try {
+    // One that lands afterwards would take the order off this screen.
+    await sendWebReturns()
     order = await takeOrder(branchId, orderId)
   } catch (error) {
+    // It may be at this till all the same.
+    if (isNoConnection(error) && !isOnScreen(till, orderId)) returnWebOrder(branchId, orderId, false)
     notify.error(error)
     return false
   }
   if (!order) return false
-  if (!(await putCartAside(till, 'Online order loaded'))) {
-    giveBack(branchId, orderId, order.isWithKitchen)
+  keepWebOrder(orderId)
+  if (isOnScreen(till, orderId)) {
+    if (order.isWithKitchen) noteWithKitchen(till, orderId)
+    notify.success(`Online order ${order.number} is on the screen`)
+    return true
+  }
+  if (!(await makeRoom(till, 'Online order loaded'))) {
+    returnWebOrder(branchId, orderId, order.isWithKitchen)
     return false
   }
   till.cart.setCart(cartLines(order))
@@ -101,11 +116,44 @@ export async function loadWebOrder(till: Till, orderId: string): Promise<boolean
   return true
 }
 
-/** Without an answer the order stays with this till, from which any other can take it over. */
-function giveBack(branchId: string, orderId: string, isWithKitchen: boolean): void {
-  ask(branchId, orderId, 'release', { isWithKitchen }).catch((error) =>
-    console.warn('[POS] online order not given back:', error),
+const isOnScreen = (till: Till, orderId: string) =>
+  till.cart.readCart().lines.some((line) => line.wooOrderId === orderId)
+
+/** Another till has had the order meanwhile, and has told the kitchen. */
+const noteWithKitchen = (till: Till, orderId: string) =>
+  till.cart.setCart((lines) =>
+    lines.map((line) => (line.wooOrderId === orderId ? { ...line, sentQuantity: line.quantity } : line)),
   )
+
+/**
+ * Makes the screen free for another order. A web order that stands there as it came goes back to the others: a held copy of it
+ * could be rung up beside the one in the queue. False when there is no place for the present cart.
+ */
+export async function makeRoom(till: Till, reason: string): Promise<boolean> {
+  const { lines } = till.cart.readCart()
+  const isWebOrder = lines.length > 0 && lines.every(({ sourceLock }) => sourceLock === 'woocommerce')
+  if (!isWebOrder || keptUnder(till.read().sale.openOrder)) return putCartAside(till, reason)
+  if (till.cart.refusesDiscard()) return false
+  emptyCart(till)
+  releaseWebOrders(till, lines)
+  return true
+}
+
+/** For a cart that comes back from the held orders: its web orders are at this till now, unless somebody was quicker. */
+export async function claimWebOrders(till: Till, heldAt: string | null | undefined): Promise<void> {
+  const branchId = till.read().place.session?.branch_id
+  if (!branchId) return
+  for (const orderId of new Set(till.cart.readCart().lines.flatMap((line) => line.wooOrderId ?? []))) {
+    try {
+      const { order } = await ask(branchId, orderId, { heldAt })
+      keepWebOrder(orderId)
+      if (order?.isWithKitchen) noteWithKitchen(till, orderId)
+    } catch (error) {
+      // A sale goes on without a line, and the backend knows it again.
+      if (isNoConnection(error)) continue
+      notify.warning(failureText(error), { description: 'Ask there before anybody pays for it here.' })
+    }
+  }
 }
 
 /** For a cart that is thrown away: its web orders wait for a till again. */
@@ -116,7 +164,7 @@ export function releaseWebOrders(till: Till, lines: readonly CartLine[]): void {
   for (const orderId of new Set(ofOrders.map((line) => line.wooOrderId!))) {
     const goods = ofOrders.filter((line) => line.wooOrderId === orderId)
     const isWithKitchen = goods.every(({ quantity, sentQuantity = 0 }) => sentQuantity >= quantity)
-    giveBack(branchId, orderId, isWithKitchen)
+    returnWebOrder(branchId, orderId, isWithKitchen)
   }
 }
 

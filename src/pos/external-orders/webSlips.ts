@@ -63,8 +63,10 @@ export async function printWebSlips(branchId: string): Promise<void> {
     for (;;) {
       const { slip } = await askTerminalProxy('claim_web_slip', terminalAuth, {})
       if (!slip) return
-      const { orderId, isCancelled } = slip
+      const { orderId, isCancelled, mayBeCopy } = slip
       const slips = await printWebSlip(branchId, slip)
+      // The slip of another till may be out: nobody can say that the kitchen has none.
+      if (slips === null && mayBeCopy) continue
       await askTerminalProxy('confirm_web_slip', terminalAuth, { orderId, isCancelled, slips })
     }
   } catch (error) {

@@ -3,6 +3,7 @@ import { forgetRecall, replaceRecall } from '@/terminal/queue/heldOrderRecalls'
 import { notify } from '@/ui/toast'
 import { isRefundLine, normaliseCartLines } from '../cart/cartLine'
 import { REFUND_STAYS } from '../cart/cartStore'
+import { claimWebOrders } from '../external-orders/webOrders'
 import { recalledCart } from '../till/autosave'
 import { cartToHold, holdCart, takeOff } from '../till/holdCart'
 import { recallHeldOrder } from '../till/saleOperations'
@@ -59,6 +60,7 @@ export async function recallOrder(till: Till, order: HeldOrder): Promise<boolean
   }
   await replaceRecall(recallOf(order), recalledCart(till))
   refreshHeldOrders()
+  await claimWebOrders(till, order.terminal_id)
   if (isOurs === 'perhaps') {
     notify.warning(`${order.customer_name ?? 'This order'} may be on another till too`, {
       description: 'The server does not answer. Ask there before the guest pays.',

@@ -19,8 +19,8 @@ type RowOfSale<
 > = Omit<Insert<Table>, 'sale_id'> & { id: string }
 
 export type SaleHeader = Insert<'sales'> & { branch_id: string; client_sale_id: string }
-/** The kitchen's part of an open order names its line: another till may have sent that since. */
-export type KitchenRow = RowOfSale<'order_items'> & { line?: string }
+/** The kitchen's part of an open order or a web order names its line: another till may have sent that since. */
+export type KitchenRow = RowOfSale<'order_items'> & { line?: string; woo_order_id?: string }
 export type SaleItemModifier = CartLineModifier & { id: string }
 export type SaleItemRow = RowOfSale<'sale_items'> & { modifiers?: SaleItemModifier[] }
 
@@ -83,7 +83,14 @@ export function buildSaleRows(sale: SaleToRecord): SaleSyncPayload {
     client_sale_id: snapshot.clientSaleId,
     sale: saleHeader(sale),
     sale_items: saleItems(cart),
-    order_items: kitchenRows(unsent).map((row, at) => (openOrder ? { ...row, line: unsent[at]!.key } : row)),
+    order_items: kitchenRows(unsent).map((row, at) => {
+      const { key: line, wooOrderId } = unsent[at]!
+      return {
+        ...row,
+        ...((openOrder || wooOrderId) && { line }),
+        ...(wooOrderId && { woo_order_id: wooOrderId }),
+      }
+    }),
     pos_payments: tender.parts.map(({ method, amount, tendered, tip }) => ({
       id: newId(),
       payment_method: method,
@@ -221,7 +228,7 @@ export function tableRows(saleId: string, rows: Omit<SaleSyncPayload, 'client_sa
   const ofSale = <Row extends object>(row: Row) => ({ ...row, sale_id: saleId })
   return {
     ...itemTableRows(saleId, rows.sale_items),
-    order_items: rows.order_items.map(({ line: _, ...row }) => ofSale(row)),
+    order_items: rows.order_items.map(({ line: _, woo_order_id: __, ...row }) => ofSale(row)),
     order_discounts: rows.discount ? [ofSale(rows.discount)] : [],
     pos_payments: rows.pos_payments.map(ofSale),
     waiter_tips: rows.tip ? [ofSale(rows.tip)] : [],

@@ -7,12 +7,12 @@ import { notify } from '@/ui/toast'
 import { repriceLines } from '../cart/cart'
 import { normaliseCartLines } from '../cart/cartLine'
 import { DISCOUNT_CAP, goodsBeforeDiscount } from '../cart/totals'
-import { releaseWebOrders } from '../external-orders/webOrders'
+import { makeRoom, releaseWebOrders } from '../external-orders/webOrders'
 import { showOrder } from '../open-orders/showOrder'
 import { keptUnder, type OpenOrder } from '../sale/openOrder'
 import type { SelectedTable } from '../sale/saleSnapshot'
 import { takeVoucherOff } from '../vouchers/applyVoucher'
-import { emptyCart, putCartAside, suspendCart } from './holdCart'
+import { emptyCart, suspendCart } from './holdCart'
 import { NOBODY, type SaleSlice, type Till } from './till'
 import { auditAtTill } from './tillAudit'
 import { allowAtTill } from './tillRights'
@@ -67,7 +67,7 @@ const ORDER_TYPES: Record<string, SaleSlice['orderType']> = {
  * order then has to go back to the list.
  */
 export async function recallHeldOrder(till: Till, stored: unknown, order: RecalledOrder): Promise<boolean> {
-  if (!(await putCartAside(till, 'Order recalled'))) return false
+  if (!(await makeRoom(till, 'Order recalled'))) return false
   const { open_order: openOrder } = order
   if (openOrder) {
     const table = order.table_id ? { id: order.table_id, table_number: openOrder.tableNumber } : null

@@ -21,7 +21,9 @@ export type OrderOfBranch = Pick<
   Row<'held_orders'>,
   'id' | 'customer_name' | 'order_type' | 'table_id' | 'cart_data' | 'held_at'
 > &
-  Partial<Pick<Row<'held_orders'>, 'status' | 'source' | 'voucher_code' | 'voucher_expires_at'>>
+  Partial<
+    Pick<Row<'held_orders'>, 'status' | 'source' | 'terminal_id' | 'voucher_code' | 'voucher_expires_at'>
+  >
 
 export interface HeldOrderRecall {
   id: string

@@ -32,6 +32,7 @@ const MEASURES: Record<string, () => Promise<Figure[]>> = {
   'offline sales': async () => (await import('./offlineSales')).measureOfflineSales(),
   'print queue': async () => (await import('./printQueue')).measurePrintQueue(),
   restaurant: async () => (await import('./restaurant')).measureRestaurant(),
+  'web orders': async () => (await import('./webOrders')).measureWebOrders(),
   'data table': async () => (await import('./dataTable')).measureDataTable(),
 }
 

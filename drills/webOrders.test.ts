@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { linkShop } from '../backend/storefront/fixtures'
-import { startStandInShop } from '../backend/storefront/standIn'
+import { type StandInShop, startStandInShop } from '../backend/storefront/standIn'
 import { workForShops } from '../backend/storefront/work'
 import { type Backend, type Client, clientFor, startTestBackend } from '../backend/testing'
 import { isDead, tabId } from './device'
@@ -96,6 +96,36 @@ function newOffice(client: Client, { shop: { tenant }, random, tell }: World) {
   }
 }
 
+/** The link to the web shop is cut, customers go on ordering, and it is made anew. */
+function newLinker(client: Client, web: StandInShop, { shop: { tenant }, random, tell }: World) {
+  const { branchId, id: tenantId } = tenant
+  const manage = async (name: string, body: object) => {
+    const { data, error } = await client.functions.invoke(name, { body: { branchId, ...body } })
+    if (!data?.ok) throw new Error(`${name}: ${error ? await error.context.text() : data.error}`)
+  }
+  const settings = {
+    active: true,
+    publishAllProducts: false,
+    autoPrintKitchen: true,
+    reserveStockOnOrder: true,
+    reservationTtlMinutes: 30,
+    outOfStockBehaviour: 'hide',
+    readyStatusSlug: 'ready-for-pickup',
+    supportsDelivery: false,
+    syncIntervalMinutes: 5,
+  }
+  return async (meanwhile: () => Promise<string>) => {
+    if (web.isCut) return
+    await manage('woocommerce-disconnect-store', { wipeOrders: false })
+    tell('the link is cut')
+    for (let more = random.upTo(4); more > 0; more--) tell(await meanwhile())
+    const { url: storeUrl, consumerKey, consumerSecret } = web
+    await manage('woocommerce-save-store', { tenantId, storeUrl, consumerKey, consumerSecret, settings })
+    await manage('woocommerce-register-webhooks', {})
+    tell('the link is made anew')
+  }
+}
+
 /** For what the backend waits for, without anybody waiting. */
 const passTime = (branchId: string) =>
   rows(
@@ -129,8 +159,10 @@ async function drill(random: Random) {
   const web = await startStandInShop()
   await linkShop(backend, web, shop.tenant, { 77: shop.products[0]!.id, 78: shop.products[1]!.id })
   const customers = newWebCustomers(web, [77, 78, 79], fork(random))
-  const office = newOffice(await clientFor(backend, shop.tenant.people.branch_manager), world())
-  const tills = []
+  const manager = await clientFor(backend, shop.tenant.people.branch_manager)
+  const office = newOffice(manager, world())
+  const linkAnew = newLinker(manager, web, world())
+  const tills: Awaited<ReturnType<typeof openWebTill>>[] = []
   for (const place of await installTerminals(backend, shop)) tills.push(await openWebTill(place, world()))
   // The shop and the backend are no pages.
   const pageFetch = globalThis.fetch
@@ -145,6 +177,7 @@ async function drill(random: Random) {
     else if (what < 15) await random.pick(tills).act()
     else if (what === 15) await Promise.all(tills.map((till) => till.run(random.pick(['load', 'print']))))
     else if (what === 16) await office()
+    else if (what === 17 && random.chance(0.3)) await linkAnew(customers.act)
     else if (what === 17) web.isCut = !web.isCut
     else {
       if (what === 18) await passTime(branchId)
@@ -156,14 +189,15 @@ async function drill(random: Random) {
   kitchen.hasPaper = () => true
   web.isCut = false
   await customers.settle()
-  for (let again = 0; again < 2; again++) {
+  const settle = async () => {
     await passTime(branchId)
     await work()
     for (const till of tills) await till.run('print')
   }
+  await settle()
+  await settle()
   for (const till of tills) await till.finish()
-  await work()
-  await passTime(branchId)
+  await settle()
   return { shop, tills, web, customers, story }
 }
 

@@ -228,8 +228,12 @@ begin
       kitchen_claimed_at = coalesce(kitchen_claimed_at, now()),
       kitchen_failed = false,
       kitchen_printed_at = case when _is_told then now() end,
-      kitchen_slips = case when _is_told then 1 end
-    where id = _order.id and kitchen_printed_at is null and not internal.is_web_slip_coming(_order);
+      kitchen_slips = case when _is_told then 1 end,
+      kitchen_cancel_claimed_at = null,
+      kitchen_cancel_printed_at = null
+    -- The kitchen has thrown away what was cancelled, and is sold all the same.
+    where id = _order.id and (kitchen_cancel_claimed_at is not null
+      or kitchen_printed_at is null and not internal.is_web_slip_coming(_order));
   end loop;
   if _paid <> 0 and abs(_paid - internal.paid_by(_sale_id, 'paid_online')) > 0.01 then
     _warnings := _warnings || format('R%s was paid in the web shop, and R%s of it was rung up',
@@ -267,7 +271,7 @@ language sql stable set search_path = public as $$
   select coalesce(jsonb_object_agg(row ->> 'line', 0), '{}')
   from jsonb_array_elements(_item -> 'order_items') as row
   join woocommerce_orders as known on known.id = (row ->> 'woo_order_id')::uuid and known.branch_id = _branch_id
-  where row ->> 'line' is not null and (
+  where row ->> 'line' is not null and kitchen_cancel_claimed_at is null and (
     tillora_sale_id is not null or kitchen_printed_at is not null and kitchen_slips <> 0
     or internal.is_web_slip_coming(known))
 $$;

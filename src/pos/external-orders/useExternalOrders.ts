@@ -103,16 +103,12 @@ export function useWebOrderDuties(branchId: string | null | undefined): void {
     if (!data || !branchId || !dataUpdatedAt) return
     void sendWebReturns()
     if (data.slipsDue) void printWebSlips(branchId)
-    for (const { id, wc_order_number, isLate, state, till } of data.wooOrders) {
+    for (const { id, wc_order_number, isLate } of data.wooOrders) {
       if (!isLate || namedAsLate.has(id)) continue
       namedAsLate.add(id)
       notify.warning(`Online order #${wc_order_number} has not reached the kitchen`, {
         id: `late-${id}`,
-        description: `${
-          state === 'received'
-            ? 'It came in while no till was open'
-            : `It has been at ${till ?? 'a till'} for long`
-        }. Load it here, and the kitchen gets it with the sale.`,
+        description: 'No slip of it has come out. Load it here, and the kitchen gets it with the sale.',
       })
     }
   }, [data, dataUpdatedAt, branchId])

@@ -7,4 +7,5 @@ export default officePage({
   icon: UserCog,
   portals: ['admin'],
   words: 'support staff',
+  load: () => import('./SupportAgentsPage'),
 })

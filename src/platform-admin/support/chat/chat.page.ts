@@ -7,4 +7,5 @@ export default officePage({
   icon: MessageCircle,
   portals: ['admin'],
   words: 'messages',
+  load: () => import('./LiveChatConsole'),
 })

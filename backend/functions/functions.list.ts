@@ -26,6 +26,7 @@ export interface ServerFunctions {
   'delivery-platform-secret': typeof import('./delivery-platform-secret').default
   'delivery-webhook': typeof import('./delivery-webhook').default
   'direct-signup': typeof import('./direct-signup').default
+  'elevenlabs-conversation-token': typeof import('./elevenlabs-conversation-token').default
   'email-terminal-credentials': typeof import('./email-terminal-credentials').default
   'enroll-face': typeof import('./enroll-face').default
   'enroll-face-for-user': typeof import('./enroll-face-for-user').default

@@ -10,6 +10,7 @@ import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Skeleton } from '@/ui/Skeleton'
 import { useAddress } from '@/ui/useAddress'
+import { AiVoiceAgentDialog } from './AiVoiceAgentDialog'
 import { ago, useMinutes } from './ago'
 import { ChatConversation } from './ChatConversation'
 import { ChatState } from './ChatState'
@@ -27,7 +28,7 @@ export default function LiveChatConsole() {
   useTableNews('chat-sessions-changes', [{ table: 'chat_sessions' }])
   return (
     <div data-fills-page className="flex h-full min-h-0 grow flex-col gap-3">
-      <PageHeader title="Live Chat Support" />
+      <PageHeader title="Live Chat Support" actions={<AiVoiceAgentDialog />} />
       <div className="grid min-h-0 grow gap-4 pb-4 md:grid-cols-[20rem_1fr]">
         <ChatList openedId={openedId} onOpen={open} />
         {openedId ? (

@@ -27,7 +27,7 @@ const COLUMNS: DataColumn<SupportAgent>[] = [
     header: 'Email',
     value: ({ profiles }) => profiles?.email,
     sortable: false,
-    hideOnPhone: true,
+    hideOnPhone: 'entirely',
   },
   {
     key: 'is_active',

@@ -50,6 +50,13 @@ test('an agent calls who comes a moment later, and shows his screen without a ca
   const agent = await openChat(browser, 'support@demo.tillora.test', false)
   const other = await openChat(browser, 'operator@demo.tillora.test', true)
   await agent.getByRole('button', { name: 'Join Chat' }).click()
+  await agent.getByPlaceholder('Type your message...').fill('Shall I show you?')
+  await agent.keyboard.press('Enter')
+  await expect(other.getByText('Shall I show you?')).toBeVisible()
+
+  // Looks for a call that nobody has made yet.
+  await other.getByRole('button', { name: 'Call Support' }).click()
+  await other.getByRole('button', { name: 'Hang up' }).click()
   await agent.getByRole('button', { name: 'Call User' }).click()
   await expect(agent.getByText('Ringing...')).toBeVisible()
   await other.getByRole('button', { name: 'Call Support' }).click()

@@ -7,6 +7,7 @@ import { newId } from '@/shared/ids'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
 import { cn } from '@/ui/cn'
+import { EmptyState } from '@/ui/EmptyState'
 import { Input } from '@/ui/Input'
 import { LoadError } from '@/ui/LoadError'
 import { useSave } from '@/ui/record/useSave'
@@ -26,7 +27,9 @@ export function ChatConversation({ id, onClose }: { id: string; onClose: () => v
     <Card className="flex min-h-0 flex-col">
       {error && !data && <LoadError what="The chat" error={error} onRetry={refetch} />}
       {data === undefined && !error && <Skeleton className="m-4 h-40" />}
-      {data === null && <p className="p-4">This chat no longer exists.</p>}
+      {data === null && (
+        <EmptyState title="This chat no longer exists" action={{ label: 'All chats', onClick: onClose }} />
+      )}
       {data && (
         <>
           <ChatHead chat={data} onClose={onClose} />

@@ -165,7 +165,8 @@ export function openCall({ sessionId, isAgent, hasCamera, ...on }: CallSetup) {
         if (!isOver) throw error
       }),
     hangUp(): void {
-      send('hangup', {})
+      // Who waits for a call in vain must not end one between the others.
+      if (isAgent || connection?.remoteDescription) send('hangup', {})
       release()
     },
     /** Answers false where there is no such track. */

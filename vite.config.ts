@@ -54,8 +54,8 @@ function backendStaysOut(): Plugin {
   }
 }
 
-/** Every device would keep them for a start without a network, and faces and the voice agent need one. */
-const LEFT_OUT = /\/node_modules\/(@vladmandic\/face-api|@elevenlabs\/client|livekit-client)\//
+/** Every device would keep them for a start without a network, and faces are looked up online. */
+const LEFT_OUT = /\/node_modules\/@vladmandic\/face-api\//
 
 /** Browsers ask for the worker at one address for good, so its name never changes. What it says names the build. */
 function serviceWorker(): Plugin {

@@ -122,9 +122,10 @@ function useVoiceCall() {
     setState('connecting')
     setLines([])
     try {
-      const token = await readToken()
+      const [token, { startVoiceCall }] = await Promise.all([readToken(), import('./voiceService')])
+      // Whoever has ended it meanwhile must not be heard.
       if (own.isOver) return
-      if (!token) {
+      if (!token || !startVoiceCall) {
         setState('error')
         fail(
           'AI Voice Agent Not Configured',
@@ -132,9 +133,6 @@ function useVoiceCall() {
         )
         return
       }
-      const { startVoiceCall } = await import('./voiceService')
-      // Whoever has ended it meanwhile must not be heard.
-      if (own.isOver) return
       const call = await startVoiceCall(token, {
         onSpeaking: (isSpeaking) => own.isOver || setSpeaking(isSpeaking),
         onLine: (line) => own.isOver || setLines((before) => [...before, line]),

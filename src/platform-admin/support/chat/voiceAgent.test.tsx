@@ -3,7 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { AiVoiceAgentDialog } from './AiVoiceAgentDialog'
-import type { startVoiceCall } from './voiceService'
+import type { StartVoiceCall } from './voiceService'
 
 const outside = vi.hoisted(() => ({
   ensurePermission: vi.fn(),
@@ -38,7 +38,7 @@ const told = () => outside.toast.mock.calls.map(([{ title }]) => title)
 it('shows what is said, and hangs up', async () => {
   await press('Start AI Call')
   await screen.findByText('Live')
-  const [token, events] = outside.startVoiceCall.mock.lastCall as Parameters<typeof startVoiceCall>
+  const [token, events] = outside.startVoiceCall.mock.lastCall as Parameters<StartVoiceCall>
   expect(token).toBe('token')
   events.onSpeaking(true)
   events.onLine({ role: 'agent', text: 'Good day' })

@@ -1,13 +1,9 @@
-import { Conversation } from '@elevenlabs/client'
-import audioConcatProcessor from '@elevenlabs/client/worklets/audioConcatProcessor.js?url&no-inline'
-import rawAudioProcessor from '@elevenlabs/client/worklets/rawAudioProcessor.js?url&no-inline'
-
 export interface VoiceLine {
   role: 'agent' | 'user'
   text: string
 }
 
-interface VoiceEvents {
+export interface VoiceEvents {
   onSpeaking: (isSpeaking: boolean) => void
   onLine: (line: VoiceLine) => void
   /** The service has ended the talk by itself, with an error where it had to. */
@@ -19,20 +15,7 @@ export interface VoiceCall {
 }
 
 /** Opens the microphone and talks. */
-export async function startVoiceCall(
-  token: string,
-  { onSpeaking, onLine, onEnd }: VoiceEvents,
-): Promise<VoiceCall> {
-  const conversation = await Conversation.startSession({
-    conversationToken: token,
-    connectionType: 'webrtc',
-    // The page runs no script that comes from nowhere.
-    workletPaths: { audioConcatProcessor, rawAudioProcessor },
-    onModeChange: ({ mode }) => onSpeaking(mode === 'speaking'),
-    onMessage: ({ role, message }) => onLine({ role, text: message }),
-    onDisconnect(details) {
-      if (details.reason !== 'user') onEnd(details.reason === 'error' ? details.message : undefined)
-    },
-  })
-  return { end: () => conversation.endSession() }
-}
+export type StartVoiceCall = (token: string, events: VoiceEvents) => Promise<VoiceCall>
+
+/** No voice service's client comes with Tillora. Whoever has an agent sets its client here. */
+export const startVoiceCall = null as StartVoiceCall | null

@@ -7,6 +7,7 @@ import {
   ServerFunctionError,
 } from './serverFunctions'
 import { isShellRuntime } from './shell/platform'
+import { keepMembersApart } from './support/membersApart'
 import { type Guest, showToSupport } from './support/ownLine'
 
 export type OpenedChannels = FunctionReply<'open-channels'>
@@ -144,7 +145,7 @@ export function keepLine(request: () => FunctionInput<'open-channels'>, listener
 
   /** Whether it is let in concerns nobody else on this line. */
   function letIn(own: RealtimeClient, guest: Guest): void {
-    const channel = own.channel(guest.topic, { config: guest.config })
+    const channel = keepMembersApart(own.channel(guest.topic, { config: guest.config }))
     guest.enter(channel)
     channel.subscribe((status) => status === 'SUBSCRIBED' && guest.onOpen?.(channel))
   }

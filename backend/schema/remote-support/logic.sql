@@ -1,13 +1,19 @@
 -- Support sees a screen, and steers one that stands by itself. That is a door into every shop: only the agent of a session gets
 -- in, and a device has no other name than the one that it can prove (`functions/screens/screen.ts`).
 
+-- A terminal's key ends with its id, and a kitchen screen's with that of its station. Thousands are asked for at once, so each is
+-- found by its index.
+create function internal.id_in_device_key(_key text) returns uuid language sql immutable as $$
+  select case when right(_key, 36) ~ '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then right(_key, 36)::uuid end
+$$;
+
 -- Which screen a key names. Where it stands comes from here, whatever it says of itself.
 create function internal.support_device(_key text) returns table (tenant_id uuid, branch_id uuid, kind text, label text)
 language sql stable set search_path = public as $$
   select branches.customer_id, branches.id, split_part(_key, ':', 1),
     case split_part(_key, ':', 1) when 'kiosk' then 'Kiosk' else 'POS' end || ' · ' || terminal_code
   from terminals join branches on branches.id = terminals.branch_id
-  where _key in ('pos:' || terminals.id, 'kiosk:' || terminals.id)
+  where terminals.id = internal.id_in_device_key(_key) and _key in ('pos:' || terminals.id, 'kiosk:' || terminals.id)
   union all
   select branches.customer_id, branches.id, 'customer_display', 'Customer Display · ' || terminal_code
   from terminals join branches on branches.id = terminals.branch_id
@@ -15,7 +21,8 @@ language sql stable set search_path = public as $$
   union all
   select branches.customer_id, branches.id, 'kds', 'KDS · ' || kitchen_stations.name
   from kitchen_stations join branches on branches.id = kitchen_stations.branch_id
-  where _key = 'kds:' || branches.id || ':' || kitchen_stations.id
+  where kitchen_stations.id = internal.id_in_device_key(_key)
+    and _key = 'kds:' || branches.id || ':' || kitchen_stations.id
 $$;
 
 -- Where the screens stand that say that they are there. Keys that name none are left out.

@@ -35,6 +35,7 @@ alter table support_screen_sessions
   add foreign key (branch_id) references branches on delete set null,
   add foreign key (agent_user_id) references profiles on delete set null;
 create index on support_screen_sessions (device_key, requested_at desc);
+create index on support_screen_sessions (mode, requested_at desc);
 create index on support_screen_sessions (tenant_id);
 create index on support_screen_sessions (branch_id);
 create index on support_screen_sessions (agent_user_id);

@@ -7,4 +7,5 @@ export default officePage({
   icon: Radio,
   portals: ['admin'],
   words: 'remote support',
+  load: () => import('./LiveSessionsPanel'),
 })

@@ -1,8 +1,14 @@
 import { z } from 'zod'
+import type { Sql } from '../db/database'
+import { causeOf } from './errors/cause'
+import { reporterOf } from './errors/reporter'
 import { Refusal, serverFunction } from './runtime/define'
 
-/** Anyone may report, so a page gone wild must not fill the table. A till sends 20 a minute at the most. */
-const REPORTS_A_MINUTE = 300
+/**
+ * Anyone may report, so a page gone wild must not fill the table: a shop's devices share an address, and one of them alone
+ * can send 20 a minute. Repeats make no rows and are always counted.
+ */
+const NEW_CAUSES_AN_HOUR = 200
 const CONTEXT_CHARACTERS = 20_000
 
 const cut = (length: number) => z.string().transform((text) => text.slice(0, length))
@@ -17,15 +23,29 @@ export default serverFunction({
     severity: z.enum(['low', 'medium', 'high', 'critical']).catch('medium'),
     user_email: cut(320).nullish(),
   }),
-  async run({ sql, input }) {
-    const recent = await sql.query<{ count: number }>(
-      `select count(*) from error_logs where created_at > now() - interval '1 minute'`,
-    )
-    if (recent.rows[0]!.count >= REPORTS_A_MINUTE) throw new Refusal('Too many error reports.')
-    const context = JSON.stringify(input.context ?? {})
+  async run({ sql, input, caller, address }) {
+    const cause = causeOf({
+      ...input,
+      address: input.context?.failed_url,
+      status: input.context?.status,
+    })
+    await mustBeKnownOrFew(sql, cause, address)
+    const reporter = await reporterOf(sql, caller)
+    const claimed = !reporter && input.user_email ? { said_user_email: input.user_email } : {}
+    const context = JSON.stringify({ ...input.context, ...claimed })
     await sql.query(
-      `insert into error_logs (error_type, error_message, stack_trace, context, severity, user_email)
-       values ($1, $2, $3, $4, $5, $6)`,
+      `insert into error_logs as known
+         (error_type, error_message, stack_trace, context, severity, user_email, tenant_id, ip_address, cause)
+       values ($1, $2, $3, $4, $5, $6, $7, $8, md5($9))
+       on conflict (cause, internal.day_of(created_at)) where not is_resolved do update set
+         occurrences = known.occurrences + 1,
+         timestamp = now(),
+         severity = case
+           when array_position($10::text[], excluded.severity) > array_position($10, known.severity) then excluded.severity
+           else known.severity end,
+         user_email = coalesce(known.user_email, excluded.user_email),
+         -- What several companies meet is no single one's.
+         tenant_id = case when known.tenant_id = excluded.tenant_id then known.tenant_id end`,
       [
         input.error_type,
         input.error_message,
@@ -34,9 +54,26 @@ export default serverFunction({
           ? JSON.stringify({ cut: context.slice(0, CONTEXT_CHARACTERS) })
           : context,
         input.severity,
-        input.user_email ?? null,
+        reporter?.email ?? null,
+        reporter?.customer_id ?? null,
+        address,
+        cause,
+        ['low', 'medium', 'high', 'critical'],
       ],
     )
     return { ok: true }
   },
 })
+
+async function mustBeKnownOrFew(sql: Sql, cause: string, address: string): Promise<void> {
+  const { rows } = await sql.query<{ known: boolean; fresh: number }>(
+    `select
+       exists (select from error_logs
+         where cause = md5($1) and internal.day_of(created_at) = internal.day_of(now()) and not is_resolved) as known,
+       (select count(*)::integer from error_logs
+         where ip_address = $2 and created_at > now() - interval '1 hour') as fresh`,
+    [cause, address],
+  )
+  const { known, fresh } = rows[0]!
+  if (!known && fresh >= NEW_CAUSES_AN_HOUR) throw new Refusal('Too many error reports.')
+}

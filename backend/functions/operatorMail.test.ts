@@ -7,18 +7,24 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 
-it('tells the operator of a critical error once, and stops when alerts flood in', async () => {
+it('tells the operator once of each critical cause, and leaves a flood to itself', async () => {
   const till = await clientFor(backend)
   const alert = async (error_message: string) => {
     const body = { error_type: 'REACT_CRASH', error_message, severity: 'critical', context: { page: '/pos' } }
     return (await till.functions.invoke('send-critical-error-alert', { body })).data
   }
-  expect(await alert('No price list')).toEqual({ ok: true, sent: true })
-  expect(await alert('No price list')).toEqual({ ok: true, sent: false })
-  for (let count = 0; count < 25; count++) await alert(`Crash ${count}`)
+  const words = 'abcdefghijklmnopqrstuvwxy'
+  expect(await alert('Order 17 is gone')).toEqual({ ok: true, sent: true })
+  expect(await alert('Order 18 is gone')).toEqual({ ok: true, sent: false })
+  for (const word of words) await alert(`Crash ${word}`)
   const messages = await messagesTo(backend, 'alerts@tillora.test')
   expect(messages).toHaveLength(20)
   expect(messages.at(-1)).toMatchObject({ subject: 'Critical error: REACT_CRASH' })
+
+  await backend.context.db.query(
+    `update email_audit_log set metadata = metadata || '{"address": "203.0.113.7"}' where template_name = 'critical_error_alert'`,
+  )
+  expect(await alert('Sale paid twice')).toEqual({ ok: true, sent: true })
 })
 
 it('welcomes a person once, however often they sign in', async () => {

@@ -1,8 +1,11 @@
 import { z } from 'zod'
+import { causeOf } from './errors/cause'
+import { reporterOf } from './errors/reporter'
 import { serverFunction } from './runtime/define'
 
-/** Anyone may call this, and a broken release crashes on every till at once: the operator needs to hear it once. */
-const SAME_ERROR_MINUTES = 60
+/** A broken release crashes on every till at once: the operator needs to hear it once. */
+const SAME_CAUSE_MINUTES = 60
+/** Anyone may call this. Whoever floods it is silenced alone, so that another shop's fault is still mailed. */
 const ALERTS_AN_HOUR = 20
 
 const TEMPLATE = 'critical_error_alert'
@@ -17,33 +20,34 @@ export default serverFunction({
     context: z.record(z.string(), z.unknown()).nullish(),
     user_email: cut(320).nullish(),
   }),
-  async run({ sql, input, sendEmail, setting }) {
+  async run({ sql, input, caller, address, sendEmail, setting }) {
     const recipient = setting('TILLORA_ALERT_EMAIL')?.trim().toLowerCase()
     if (!recipient) return { ok: true, sent: false }
 
     const subject = `Critical error: ${input.error_type}`
-    const error = `${input.error_type}: ${input.error_message}`
+    const cause = causeOf({ ...input, address: input.context?.url, status: input.context?.status })
     await sql.query(`select pg_advisory_xact_lock(hashtext($1))`, [TEMPLATE])
-    const { rows } = await sql.query<{ total: number; same: number }>(
-      `select count(*)::int as total,
-         count(*) filter (where metadata->>'error' = $2 and created_at > now() - make_interval(mins => $3))::int as same
+    const { rows } = await sql.query<{ mine: number; same: number }>(
+      `select count(*) filter (where metadata->>'address' = $3)::int as mine,
+         count(*) filter (where metadata->>'cause' = md5($2) and created_at > now() - make_interval(mins => $4))::int as same
        from email_audit_log where template_name = $1 and created_at > now() - interval '1 hour'`,
-      [TEMPLATE, error, SAME_ERROR_MINUTES],
+      [TEMPLATE, cause, address, SAME_CAUSE_MINUTES],
     )
-    const { total, same } = rows[0]!
-    if (same > 0 || total >= ALERTS_AN_HOUR) return { ok: true, sent: false }
+    const { mine, same } = rows[0]!
+    if (same > 0 || mine >= ALERTS_AN_HOUR) return { ok: true, sent: false }
 
+    const reporter = await reporterOf(sql, caller)
     const details = [
       input.error_message,
-      input.user_email && `Signed in: ${input.user_email}`,
+      reporter?.email && `Signed in: ${reporter.email}`,
       input.context && JSON.stringify(input.context, null, 2).slice(0, 5_000),
       input.stack_trace,
     ]
     await sendEmail({ to: recipient, subject, text: details.filter(Boolean).join('\n\n') })
     await sql.query(
       `insert into email_audit_log (recipient_email, template_name, subject, status, metadata)
-       values ($1, $2, $3, 'sent', $4)`,
-      [recipient, TEMPLATE, subject, JSON.stringify({ error })],
+       values ($1, $2, $3, 'sent', jsonb_build_object('cause', md5($4), 'address', $5::text))`,
+      [recipient, TEMPLATE, subject, cause, address],
     )
     return { ok: true, sent: true }
   },

@@ -1558,21 +1558,24 @@ export type Database = {
         Link<'empties_returns_voucher_id_fkey', ['voucher_id'], 'refund_vouchers', ['id']>,
       ]>
       error_logs: Table<{
+        cause: string | null
         context: Json | null
         created_at: string
         error_message: string | null
         error_type: string
         id: string
+        ip_address: string | null
         is_resolved: boolean
         notes: string | null
+        occurrences: number
         resolved_at: string | null
         resolved_by: string | null
         severity: string
         stack_trace: string | null
         tenant_id: string | null
-        timestamp: string | null
+        timestamp: string
         user_email: string | null
-      }, 'error_type', 'timestamp', [
+      }, 'error_type', never, [
         Link<'error_logs_resolved_by_fkey', ['resolved_by'], 'profiles', ['id']>,
         Link<'error_logs_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'error_logs_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
@@ -6447,10 +6450,12 @@ export type Database = {
       day_end_status: { Args: { _days: number; _customer_id?: string | null; _branch_id?: string | null }; Returns: { branch_id: string; branch_name: string; today: string; terminals: number; is_manager: boolean; late_sales: number; days: Json }[] }
       deactivate_branch: { Args: { p_branch_id: string }; Returns: Json }
       debtor_totals: { Args: { p_book_id: string }; Returns: Json }
+      demo_requests: { Args: never; Returns: { id: string; name: string; business_type: string; contact_email: string; created_at: string; is_demo: boolean; has_demo: boolean; stores: number; open_errors: number; resolved_errors: number }[] }
       dispose_asset: { Args: { _asset_id: string; _amount: number; _date: string }; Returns: undefined }
       distribute_products: { Args: { _product_ids: string[]; _branch_ids: string[]; _is_available: boolean }; Returns: number }
       document_facts: { Args: { p_doc_type: string; p_document_id: string }; Returns: Json }
       emp201: { Args: { _tenant_id: string; _month: string }; Returns: Json }
+      error_figures: { Args: never; Returns: Json }
       exchange_places: { Args: { _table: string; _one: string; _other: string; _listed?: string[] | null }; Returns: undefined }
       fc_generate_entries_from_events: { Args: { p_tenant: string; p_branch: string; p_from: string; p_to: string }; Returns: number }
       finalise_vat_return: { Args: { _id: string }; Returns: undefined }
@@ -6507,6 +6512,7 @@ export type Database = {
       pay_waiter_commission: { Args: { _commission_id: string; _commission_amount: number; _tips_collected: number }; Returns: undefined }
       payroll_sums: { Args: { _tenant_id: string; _from: string; _to: string }; Returns: Json }
       payslip_record: { Args: { _payslip_id: string }; Returns: Json }
+      performance_figures: { Args: { _minutes: number }; Returns: Json }
       picking_slip_list: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; slip_number: string; order_number: string; client_name: string; status: string; created_at: string; picked_at: string }[] }
       pos_register_drawer_payout: { Args: { p_terminal_id: string; p_branch_id: string; p_trading_date: string; p_kind: string; p_amount: number; p_reason: string; p_reference?: string | null; p_supplier_id?: string | null; p_petty_cash_account_id?: string | null; p_expense_account_id?: string | null; p_banking_destination?: string | null; p_banking_bag_number?: string | null; p_manager_approval_id?: string | null; p_client_payout_id?: string | null; p_made_at?: string | null }; Returns: Database['public']['Tables']['drawer_payouts']['Row']; SetofOptions: { from: '*'; to: 'drawer_payouts'; isOneToOne: true; isSetofReturn: false } }
       pos_tie_out: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }

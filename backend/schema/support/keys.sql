@@ -74,6 +74,8 @@ create index on error_logs (created_at desc);
 create index on error_logs (timestamp desc);
 create index on error_logs (error_type, created_at desc);
 create index on error_logs (tenant_id);
+create index on error_logs (ip_address, created_at desc);
+create unique index on error_logs (cause, internal.day_of(created_at)) where not is_resolved;
 create index on error_logs (resolved_by);
 
 create index on performance_metrics (created_at desc);

@@ -128,9 +128,15 @@ create table error_logs (
   resolved_at timestamptz,
   resolved_by uuid,
   notes text,
+  -- What makes reports the same, hashed: one row stands for all of a day, until somebody has called it resolved. Null in a
+  -- row that stands for itself.
+  cause text,
+  occurrences integer not null default 1,
+  -- Whose reports of new causes are limited.
+  ip_address text,
   created_at timestamptz not null default now(),
-  -- The console knows the time of an error by this name.
-  timestamp timestamptz generated always as (created_at) stored
+  -- When it was last reported.
+  timestamp timestamptz not null default now()
 );
 
 create table performance_metrics (

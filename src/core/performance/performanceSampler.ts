@@ -1,9 +1,9 @@
 import { backendClient } from '../backendClient'
 import { currentRoute } from '../shell/currentRoute'
 
-/** Failures are all kept. Of the slow successes one in a thousand tells enough, at a thousandth of the rows. */
+/** What failed or was slow is all kept. Of the other calls one in a thousand stands for them all. */
 const SLOW_MS = 800
-const SAMPLE_RATE = 0.001
+const FAST_CALLS_A_SAMPLE = 1000
 const FLUSH_AFTER_MS = 60_000
 const BATCH_SIZE = 100
 const NAME_LENGTH = 120
@@ -20,7 +20,10 @@ export interface PerformanceSample {
   route?: string
 }
 
-const samples: PerformanceSample[] = []
+/** How many calls the sample stands for, the way the figures read it. */
+type KeptSample = PerformanceSample & { context: { one_in: number } }
+
+const samples: KeptSample[] = []
 let flushTimer: ReturnType<typeof setTimeout> | undefined
 let installed = false
 
@@ -68,8 +71,9 @@ function nameOf(address: string): string {
 }
 
 export function recordPerformanceSample(sample: PerformanceSample): void {
-  if (sample.success && (sample.duration_ms < SLOW_MS || Math.random() > SAMPLE_RATE)) return
-  samples.push(sample)
+  const one_in = sample.success && sample.duration_ms < SLOW_MS ? FAST_CALLS_A_SAMPLE : 1
+  if (Math.random() * one_in >= 1) return
+  samples.push({ ...sample, context: { one_in } })
   if (samples.length >= BATCH_SIZE) void flushPerformanceSamples()
   else flushTimer ??= setTimeout(flushPerformanceSamples, FLUSH_AFTER_MS)
 }
@@ -86,7 +90,7 @@ export async function flushPerformanceSamples(): Promise<void> {
       samples.length = 0
       return
     }
-    const rows = batch.map((sample) => ({ ...sample, route: sample.route ?? currentRoute(), context: null }))
+    const rows = batch.map((sample) => ({ ...sample, route: sample.route ?? currentRoute() }))
     await backendClient.from('performance_metrics').insert(rows)
   } catch {
     // Measuring must never be what a user notices.

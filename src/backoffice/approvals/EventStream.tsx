@@ -66,8 +66,8 @@ const COLUMNS: DataColumn<StreamedEvent>[] = [
   },
 ]
 
-/** What has just happened in a company, or in all of them. */
-export default function EventStream() {
+/** What has just happened in a company, or in all of them. Embedded, it stands under another page's heading. */
+export default function EventStream({ embedded }: { embedded?: boolean }) {
   const { tenantId } = usePortalContext().context
   const [family, setFamily] = useState('')
   const [status, setStatus] = useState('')
@@ -92,7 +92,7 @@ export default function EventStream() {
   )
   return (
     <DataTable
-      title="Event Stream"
+      {...(embedded ? { label: 'Event Stream' } : { title: 'Event Stream' })}
       rows={data}
       error={error}
       onRetry={refetch}

@@ -42,6 +42,16 @@ describe('request timing', () => {
     ])
   })
 
+  it('keeps one in a thousand of the calls that went well and fast, and says so', async () => {
+    const fetch = await timedFetch(async () => new Response(''))
+    const chance = vi.spyOn(Math, 'random').mockReturnValue(0.5)
+    await fetch('https://backend.test/dropped')
+    chance.mockReturnValue(0.0009)
+    await fetch('https://backend.test/kept')
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(backend.rows).toMatchObject([{ name: 'backend.test/kept', context: { one_in: 1000 } }])
+  })
+
   it('hands on a lost connection as it came, and keeps nothing for somebody who signs in later', async () => {
     backend.signedIn = false
     const lost = new TypeError('Failed to fetch')

@@ -2,9 +2,10 @@ import { Activity } from 'lucide-react'
 import { officePage } from '@/backoffice/tabs/officePage'
 
 export default officePage({
-  key: 'system-health',
-  title: 'System Health',
+  key: 'performance',
+  title: 'Performance',
   icon: Activity,
   portals: ['admin'],
-  words: 'status uptime',
+  words: 'speed slow',
+  load: () => import('./PerformancePage'),
 })

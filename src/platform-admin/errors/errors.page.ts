@@ -7,4 +7,5 @@ export default officePage({
   icon: CircleAlert,
   portals: ['admin'],
   words: 'faults crash',
+  load: () => import('./ErrorLogPage'),
 })

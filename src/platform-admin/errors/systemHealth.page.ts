@@ -2,9 +2,10 @@ import { Activity } from 'lucide-react'
 import { officePage } from '@/backoffice/tabs/officePage'
 
 export default officePage({
-  key: 'performance',
-  title: 'Performance',
+  key: 'system-health',
+  title: 'System Health',
   icon: Activity,
   portals: ['admin'],
-  words: 'speed slow',
+  words: 'status uptime',
+  load: () => import('./SystemHealthPage'),
 })

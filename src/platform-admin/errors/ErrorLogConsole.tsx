@@ -1,0 +1,140 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { RefreshCw } from 'lucide-react'
+import { useLocation } from 'react-router'
+import { count } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { CountFigure } from '@/ui/CountFigure'
+import { FigureRow } from '@/ui/Figure'
+import { useSave } from '@/ui/record/useSave'
+import { TabbedSections } from '@/ui/TabbedSections'
+import { useAddress } from '@/ui/useAddress'
+import { DemoRequests } from './DemoRequests'
+import { ErrorList, TABLE } from './ErrorList'
+import { errorFigures, sendTestError } from './errorLog'
+
+const OPEN = { is_resolved: 'false' }
+
+/** What went wrong on screens, tills and the server, for all companies. */
+export function ErrorLogConsole() {
+  const [params, change] = useAddress()
+  const { pathname } = useLocation()
+  const { data: figures, isError } = useQuery(errorFigures)
+  const client = useQueryClient()
+  const readAgain = () =>
+    [['error_logs'], ['customers', 'demo-requests']].map((queryKey) => client.invalidateQueries({ queryKey }))
+  /** Where what a figure counts is listed. */
+  const listAt = (list: string, filters: Record<string, string> = {}) => {
+    const kept = [...params].filter(([name]) => !name.startsWith(`${TABLE}.`) && name !== TABLE)
+    const narrowed = Object.entries(filters).map(([key, value]) => [`${TABLE}.filter.${key}`, value])
+    return `${pathname}?${new URLSearchParams([...kept, [TABLE, list], ...narrowed] as string[][])}`
+  }
+  const refreshButton = (
+    <Button size="sm" variant="outline" aria-label="Refresh" title="Refresh" onClick={readAgain}>
+      <RefreshCw />
+    </Button>
+  )
+  const figure = { failed: isError }
+  return (
+    <div className="flex min-h-0 grow flex-col gap-4">
+      <FigureRow>
+        <CountFigure
+          {...figure}
+          label="Total Unresolved"
+          count={figures?.open}
+          note={figures && `Reports: ${count(figures.reports)}`}
+          to={listAt('all', OPEN)}
+        />
+        <CountFigure
+          {...figure}
+          label="Demo Requests"
+          count={figures?.demo_requests}
+          note="Companies"
+          to={listAt('demo-requests')}
+        />
+        <CountFigure
+          {...figure}
+          label="Demo Failures"
+          count={figures?.demo}
+          note="Unresolved"
+          to={listAt('demo-errors', OPEN)}
+        />
+        <CountFigure
+          {...figure}
+          label="Critical Errors"
+          count={figures?.critical}
+          note="Unresolved"
+          to={listAt('all', { ...OPEN, severity: 'critical' })}
+        />
+      </FigureRow>
+      <TabbedSections
+        value={params.get(TABLE) ?? 'all'}
+        onValueChange={(list) => change((now) => now.set(TABLE, list))}
+        tabs={[
+          {
+            value: 'all',
+            label: 'All Errors',
+            badge: figures?.open,
+            content: (
+              <ErrorList
+                list="all"
+                label="All Error Logs"
+                toolbar={
+                  <>
+                    {refreshButton}
+                    <TestButtons />
+                  </>
+                }
+              />
+            ),
+          },
+          {
+            value: 'demo-requests',
+            label: 'Demo Requests',
+            content: <DemoRequests refreshButton={refreshButton} />,
+          },
+          {
+            value: 'demo-errors',
+            label: 'Demo Errors',
+            badge: figures?.demo,
+            content: <ErrorList list="demo" label="Demo Seeding Errors" toolbar={refreshButton} />,
+          },
+          {
+            value: 'user-errors',
+            label: 'User Errors',
+            badge: figures?.user,
+            content: <ErrorList list="user" label="User-Triggered Errors" toolbar={refreshButton} />,
+          },
+          {
+            value: 'system-errors',
+            label: 'System Errors',
+            badge: figures?.system,
+            content: <ErrorList list="system" label="System / Backend Errors" toolbar={refreshButton} />,
+          },
+        ]}
+      />
+    </div>
+  )
+}
+
+function TestButtons() {
+  const sending = useSave(sendTestError, {
+    success: 'Test error logged',
+    failure: 'Failed',
+    refresh: ['error_logs'],
+  })
+  return (
+    <>
+      <Button size="sm" variant="outline" disabled={sending.isPending} onClick={() => sending.mutate('low')}>
+        Test Low
+      </Button>
+      <Button
+        size="sm"
+        variant="outline"
+        disabled={sending.isPending}
+        onClick={() => sending.mutate('critical')}
+      >
+        Test Critical
+      </Button>
+    </>
+  )
+}

@@ -1,0 +1,24 @@
+import EventStream from '@/backoffice/approvals/EventStream'
+import { PageHeader } from '@/ui/PageHeader'
+import { TabbedSections } from '@/ui/TabbedSections'
+import { useAddress } from '@/ui/useAddress'
+import { ErrorLogConsole } from './ErrorLogConsole'
+import { PerformanceMonitor } from './PerformanceMonitor'
+
+export default function SystemHealthPage() {
+  const [params, change] = useAddress()
+  return (
+    <div className="flex min-h-0 grow flex-col gap-4">
+      <PageHeader title="System Health" subtitle="Performance, errors and events" />
+      <TabbedSections
+        value={params.get('view') ?? 'performance'}
+        onValueChange={(view) => change((now) => now.set('view', view))}
+        tabs={[
+          { value: 'performance', label: 'Performance', content: <PerformanceMonitor /> },
+          { value: 'errors', label: 'Errors', content: <ErrorLogConsole /> },
+          { value: 'events', label: 'Events', content: <EventStream embedded /> },
+        ]}
+      />
+    </div>
+  )
+}

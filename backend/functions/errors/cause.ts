@@ -7,18 +7,33 @@ interface Report {
   status?: unknown
 }
 
-/** A word that holds a digit: an id, a number, an amount or a time. */
-const VARYING_WORD = /[\p{L}\p{N}_-]*\p{N}[\p{L}\p{N}_.:-]*/gu
-const PLACE_IN_CODE = /([^\s()@]*:\d+:\d+)\)?\s*$/m
 const ORIGIN = /^[a-z][a-z\d+.-]*:\/\/[^/]*/i
+/** Anyone may report, also a line without end. */
+const PLACE_CHARACTERS = 500
 
-const withoutIds = (text: string) => text.replace(VARYING_WORD, '#')
+/** A word that holds a digit is an id, a number, an amount or a time. */
+const withoutIds = (text: string) =>
+  text
+    .replace(/[\p{L}\p{N}_-]+/gu, (word) => (/\p{N}/u.test(word) ? '#' : word))
+    .replace(/#(?:[.:,]#)+/g, '#')
+
+/** The first file, line and column of a stack, whichever way a browser writes them. */
+function placeIn(stack: string): string | undefined {
+  const line = stack
+    .split('\n')
+    .map((line) => line.trim().slice(-PLACE_CHARACTERS))
+    .find((line) => /:\d+:\d+\)?$/.test(line))
+  return line
+    ?.split(/[\s()@]/)
+    .findLast(Boolean)
+    ?.replace(ORIGIN, '')
+}
 
 /** The same text for the same fault, whichever device, order or person met it. */
 export function causeOf({ error_type, error_message, stack_trace, address, status }: Report): string {
   const [path = ''] = String(address ?? '')
     .replace(ORIGIN, '')
     .split(/[?#]/)
-  const place = stack_trace?.match(PLACE_IN_CODE)?.[1]?.replace(ORIGIN, '')
-  return [error_type, withoutIds(error_message), place ?? `${status ?? ''} ${withoutIds(path)}`].join('\n')
+  const place = placeIn(stack_trace ?? '') ?? `${status ?? ''} ${withoutIds(path)}`
+  return [error_type, withoutIds(error_message), place].join('\n')
 }

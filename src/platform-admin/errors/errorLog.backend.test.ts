@@ -45,9 +45,9 @@ it('deletes the demo companies that may go, and never the client for whom one wa
   await insert(db, 'fc_cfr_returns', {
     tenant_id: armoury,
     branch_id: await insert(db, 'branches', { customer_id: armoury, name: 'Vault', code: 'VAULT' }),
-    return_type: 'weekly',
-    period_start: '2026-01-01',
-    period_end: '2026-01-07',
+    return_type: 'saps_350a',
+    period_start: '2026-01-05',
+    period_end: '2026-01-11',
   })
   const requests = await demoRequests.queryFn()
   expect(requests.map(({ name, stores }) => [name, stores])).toEqual([
@@ -58,7 +58,10 @@ it('deletes the demo companies that may go, and never the client for whom one wa
   await expect(deleteDemoRequests(requests, () => {})).rejects.toThrow(
     'Armoury: This company has a firearms register',
   )
-  const { rows } = await db.query('select id, demo_tenant_id from customers order by name')
+  const { rows } = await db.query(
+    'select id, demo_tenant_id from customers where id = any ($1) order by name',
+    [[armoury, client, demo]],
+  )
   expect(rows).toEqual([
     { id: armoury, demo_tenant_id: null },
     { id: client, demo_tenant_id: null },

@@ -30,9 +30,10 @@ interface ErrorDetailsProps {
   onClose: () => void
   /** False when it failed, and the error stays open. */
   onResolve: (id: string) => Promise<boolean>
+  isResolving: boolean
 }
 
-export function ErrorDetails({ id, onClose, onResolve }: ErrorDetailsProps) {
+export function ErrorDetails({ id, onClose, onResolve, isResolving }: ErrorDetailsProps) {
   const {
     data: record,
     error,
@@ -65,7 +66,9 @@ export function ErrorDetails({ id, onClose, onResolve }: ErrorDetailsProps) {
               Copy Error
             </Button>
             {!record.is_resolved && (
-              <Button onClick={async () => (await onResolve(id)) && onClose()}>Mark as Resolved</Button>
+              <Button disabled={isResolving} onClick={async () => (await onResolve(id)) && onClose()}>
+                Mark as Resolved
+              </Button>
             )}
           </DialogFooter>
         )}

@@ -163,7 +163,14 @@ export function ErrorList({ list, label, toolbar }: ErrorListProps) {
         ]}
         markedActions={[{ label: 'Delete', destructive: true, onSelect: askToDelete }]}
       />
-      {opened && <ErrorDetails id={opened} onClose={() => open(null)} onResolve={resolving.attempt} />}
+      {opened && (
+        <ErrorDetails
+          id={opened}
+          onClose={() => open(null)}
+          onResolve={resolving.attempt}
+          isResolving={resolving.isPending}
+        />
+      )}
     </>
   )
 }

@@ -149,6 +149,22 @@ end $$;
 create trigger admit_entry before insert on fc_register_entries
   for each row when (current_user in ('authenticated', 'anon')) execute function admit_entry();
 
+-- What is no firearm any more is sold without a trace, so more people may change a product than may take it off a register.
+create function keep_on_register() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if not access.is_server() and not exists (
+    select from branches
+    where customer_id = new.customer_id and id = any (access.branches('admin', '{manage_firearms_register}'))) then
+    raise exception 'Only who keeps the firearms registers may take a product off them' using errcode = '42501';
+  end if;
+  return null;
+end $$;
+create trigger keep_on_register after update of firearms_register on products
+  for each row when (
+    old.firearms_register in ('firearm', 'ammunition', 'part') and new.firearms_register is distinct from old.firearms_register)
+  execute function keep_on_register();
+
 -- What enters by itself
 
 -- The client whom a document names. Sales of a till name one only where he took the goods on account, and else a member.
@@ -180,11 +196,13 @@ language sql stable set search_path = public as $$
   select
     coalesce(nullif(trim(first_name), ''), name), case when trim(first_name) <> '' then nullif(trim(last_name), '') end,
     (select identifier_value from party_identifiers
-      where party_type = 'client' and party_id = client.id and identifier_type in ('sa_id_number', 'passport')
+      where tenant_id = client.tenant_id and party_type = 'client' and party_id = client.id
+        and identifier_type in ('sa_id_number', 'passport')
       order by identifier_type desc, created_at desc limit 1),
     coalesce(nullif(trim(registration_number), ''), (
       select identifier_value from party_identifiers
-      where party_type = 'client' and party_id = client.id and identifier_type = 'company_registration'
+      where tenant_id = client.tenant_id and party_type = 'client' and party_id = client.id
+        and identifier_type = 'company_registration'
       order by created_at desc limit 1))
   from fin_customers as client where id = coalesce(_client_id, internal.client_of(_document, _id))
   union all

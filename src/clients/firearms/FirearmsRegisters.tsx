@@ -18,6 +18,7 @@ import { RegisterEntryForm } from './RegisterEntryForm'
 import { RegisterRow } from './RegisterRow'
 import {
   entriesOf,
+  type ListedEntry,
   noteOf,
   partyOf,
   REGISTER_TYPES,
@@ -91,7 +92,7 @@ const struck = (entry: RegisterEntry, text: string | null | undefined) => (
   <span className={cn(entry.corrections?.length && 'text-muted-foreground line-through')}>{text}</span>
 )
 
-const COLUMNS: DataColumn<RegisterEntry>[] = [
+const COLUMNS: DataColumn<ListedEntry>[] = [
   { key: 'entry_seq', header: 'Seq', width: 64, numeric: true },
   { key: 'entry_date', header: 'Date', width: 116, cell: ({ entry_date }) => day(entry_date) },
   {
@@ -104,7 +105,6 @@ const COLUMNS: DataColumn<RegisterEntry>[] = [
   {
     key: 'make',
     header: 'Subject',
-    searchable: true,
     sortable: false,
     cell: (entry) => struck(entry, subjectOf(entry)),
   },
@@ -116,7 +116,8 @@ const COLUMNS: DataColumn<RegisterEntry>[] = [
     cell: (entry) => struck(entry, entry.serial_numbers?.join(', ')),
   },
   {
-    key: 'party_full_names',
+    // Finds the row by its serial numbers, surname and identity number too.
+    key: 'words',
     header: 'Counterparty',
     searchable: true,
     sortable: false,
@@ -126,7 +127,6 @@ const COLUMNS: DataColumn<RegisterEntry>[] = [
     key: 'party_id_number',
     header: 'ID / registration',
     width: 140,
-    searchable: true,
     sortable: false,
     cell: (entry) => struck(entry, entry.party_id_number || entry.party_registration_no),
   },
@@ -151,7 +151,7 @@ function Register({ store, type }: { store: Store; type: RegisterType }) {
   const mayManage = hasPermission('manage_firearms_register')
   const close = () => setOpened(null)
   const columns = useMemo(
-    (): DataColumn<RegisterEntry>[] => [
+    (): DataColumn<ListedEntry>[] => [
       ...COLUMNS,
       {
         key: 'action',

@@ -410,7 +410,14 @@ it('shows and takes rows only with the right to them', async () => {
   const reader = await clientFor(backend, person)
   expect((await reader.from('fc_register_entries').select('id')).data).toHaveLength(1)
   expect((await enter({ entry_date }, reader)).error?.code).toBe('42501')
-  expect((await enter({ entry_date, make: ' ' })).error?.message).toBe('Enter a make or a serial number')
+  for (const [wrong, refusal] of [
+    [{ make: ' ' }, 'Enter a make or a serial number'],
+    [{ entry_date: '2072-01-01' }, 'This day has not come yet'],
+    [{ direction: 'sideways' }, /fc_register_entries_direction_check/],
+    [{ register_type: 'guns' }, /fc_register_entries_register_type_check/],
+  ] as const) {
+    expect((await enter({ entry_date, ...wrong })).error?.message).toMatch(refusal)
+  }
 })
 
 it('lets nobody take a pistol off the register, or name its buyer, who has no right to', async () => {

@@ -103,6 +103,10 @@ begin
       when 'stock_ammunition' then 'Enter the calibre and the number of cartridges'
       else 'Enter a make or a serial number'
     end using errcode = 'check_violation';
+  -- It would be in no month that is certified, and in no return. Where today is closed, the next open day stands for it.
+  elsif new.source_event_id is null
+    and new.entry_date > internal.entry_day(new.branch_id, new.register_type, internal.day_of(now())) then
+    raise exception 'This day has not come yet' using errcode = 'check_violation';
   end if;
 
   new.happened_on := null;

@@ -93,8 +93,14 @@ const struck = (entry: RegisterEntry, text: string | null | undefined) => (
 )
 
 const COLUMNS: DataColumn<ListedEntry>[] = [
-  { key: 'entry_seq', header: 'Seq', width: 64, numeric: true },
-  { key: 'entry_date', header: 'Date', width: 116, cell: ({ entry_date }) => day(entry_date) },
+  { key: 'entry_seq', header: 'Seq', width: 64, numeric: true, align: 'left' },
+  {
+    key: 'entry_date',
+    header: 'Date',
+    width: 116,
+    hideOnPhone: true,
+    cell: ({ entry_date }) => day(entry_date),
+  },
   {
     key: 'direction',
     header: 'Dr/Cr',
@@ -106,6 +112,7 @@ const COLUMNS: DataColumn<ListedEntry>[] = [
     key: 'make',
     header: 'Subject',
     sortable: false,
+    hideOnPhone: true,
     cell: (entry) => struck(entry, subjectOf(entry)),
   },
   {
@@ -113,6 +120,7 @@ const COLUMNS: DataColumn<ListedEntry>[] = [
     header: 'Serial numbers',
     width: 124,
     sortable: false,
+    hideOnPhone: true,
     cell: (entry) => struck(entry, entry.serial_numbers?.join(', ')),
   },
   {
@@ -121,6 +129,7 @@ const COLUMNS: DataColumn<ListedEntry>[] = [
     header: 'Counterparty',
     searchable: true,
     sortable: false,
+    hideOnPhone: 'entirely',
     cell: (entry) => struck(entry, partyOf(entry)),
   },
   {
@@ -128,9 +137,10 @@ const COLUMNS: DataColumn<ListedEntry>[] = [
     header: 'ID / registration',
     width: 140,
     sortable: false,
+    hideOnPhone: 'entirely',
     cell: (entry) => struck(entry, entry.party_id_number || entry.party_registration_no),
   },
-  { key: 'correction_reason', header: 'Note', sortable: false, cell: noteOf },
+  { key: 'correction_reason', header: 'Note', sortable: false, hideOnPhone: 'entirely', cell: noteOf },
   {
     key: 'signature_mode',
     header: 'Signature',
@@ -158,6 +168,8 @@ function Register({ store, type }: { store: Store; type: RegisterType }) {
         header: 'Action',
         width: 72,
         sortable: false,
+        // The row opened says the same, and has the button too.
+        hideOnPhone: 'entirely',
         csv: false,
         cell: (entry) =>
           !entry.corrections?.length && (

@@ -340,6 +340,23 @@ async function play(random: Random) {
     for (let heard = false; !heard; heard = random.chance(0.8)) await record(adjustment)
   }
 
+  async function lose() {
+    const place = random.pick(places)
+    const [p_unit_id] = place.phones.splice(0, 1)
+    if (!p_unit_id) return
+    const isFound = random.chance(0.5)
+    told.push(isFound ? 'lose and find' : 'lose')
+    let p_seen = 'in_stock'
+    for (const p_status of isFound ? ['lost_stolen', 'picked', 'in_stock'] : ['lost_stolen']) {
+      const step = { p_unit_id, p_seen, p_status, p_client_id: null, p_note: null }
+      await write(office.rpc('change_unit_status', step as never))
+      if (random.chance(0.5)) await safe.keep(storeOf(place))
+      p_seen = p_status
+    }
+    if (isFound) place.phones.push(p_unit_id)
+    else put(place, 'Phone', -1)
+  }
+
   async function make() {
     const place = random.pick(places)
     const flour = some('Flour', random, 5)
@@ -475,6 +492,7 @@ async function play(random: Random) {
     arrive,
     arrive,
     waste,
+    lose,
     make,
     count,
     takeBack,

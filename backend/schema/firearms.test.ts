@@ -223,6 +223,19 @@ it('enters whatever comes to a store or leaves it, and equals the shelf', async 
   }
   await insert('document_line_units', pick)
   expect(await open()).toEqual([{ direction: 'credit', party_full_names: 'Farm Watch' }])
+
+  // What was thought lost is found, and put aside for an order at once.
+  const [found] = await receive(pistol, 1, ['P4'])
+  for (const status of ['lost_stolen', 'picked']) {
+    const change = [JSON.stringify({ status }), '{"source_type": "manual"}']
+    await query('select internal.move_units(array[$1::uuid], $2, $3)', found!.id, ...change)
+  }
+  const ways = `select direction from internal.register_movements($1) where 'P4' = any (serial_numbers) order by happened_at`
+  expect((await query(ways, branchId)).map((row) => Object.values(row as object)[0])).toEqual([
+    'debit',
+    'credit',
+    'debit',
+  ])
 })
 
 const enter = (row: Record<string, unknown>, client = owner) =>

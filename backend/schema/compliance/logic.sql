@@ -233,7 +233,9 @@ language sql stable set search_path = public as $$
   with placed as (
     select
       event.id, event.unit_id, event.source_type, event.source_id, event.occurred_at, event.to_branch_id as place,
-      event.new_status not in ('picked', 'sold', 'in_transit', 'written_off', 'lost_stolen') as is_here,
+      -- What is picked for an order still lies in the store, until a delivery note takes it along.
+      event.new_status not in ('sold', 'in_transit', 'written_off', 'lost_stolen')
+        and not (event.new_status = 'picked' and event.source_type is not distinct from 'delivery_note') as is_here,
       event.source_type = 'delivery_note' or event.new_status = 'sold' or event.previous_status is not distinct from 'sold'
         as is_sale,
       unit.client_id
@@ -242,8 +244,6 @@ language sql stable set search_path = public as $$
     join stock_unit_events as event on event.unit_id = unit.id
     where product.customer_id = (select customer_id from branches where branches.id = _branch_id)
       and product.firearms_register in ('firearm', 'part') and not event.is_sandbox
-      -- What is picked for an order still lies in the store, until a delivery note takes it along.
-      and (event.new_status <> 'picked' or event.source_type = 'delivery_note')
   ), step as (
     select
       *, lag(is_here) over past as was_here, lag(place) over past as former_place, lag(placed.id) over past as earlier_id,

@@ -223,6 +223,12 @@ it('enters whatever comes to a store or leaves it, and equals the shelf', async 
   }
   await insert('document_line_units', pick)
   expect(await open()).toEqual([{ direction: 'credit', party_full_names: 'Farm Watch' }])
+  // Its invoice is voided, and the note stands.
+  for (const status of ['sold', 'picked']) {
+    const change = [JSON.stringify({ status }), '{"source_type": "invoice"}']
+    await query('select internal.move_units(array[$1::uuid], $2, $3)', kept!.id, ...change)
+    expect(await open()).toHaveLength(1)
+  }
 
   // What was thought lost is found, and put aside for an order at once.
   const [found] = await receive(pistol, 1, ['P4'])

@@ -230,20 +230,28 @@ returns table (
   id uuid, unit_id uuid, source_type text, source_id uuid, happened_at timestamptz, is_in boolean, is_sale boolean,
   client_id uuid, earlier_id uuid)
 language sql stable set search_path = public as $$
-  with placed as (
+  with event as (
     select
-      event.id, event.unit_id, event.source_type, event.source_id, event.occurred_at, event.to_branch_id as place,
-      -- What is picked for an order still lies in the store, until a delivery note takes it along.
-      event.new_status not in ('sold', 'in_transit', 'written_off', 'lost_stolen')
-        and not (event.new_status = 'picked' and event.source_type is not distinct from 'delivery_note') as is_here,
-      event.source_type = 'delivery_note' or event.new_status = 'sold' or event.previous_status is not distinct from 'sold'
-        as is_sale,
-      unit.client_id
+      event.*, unit.client_id,
+      count(*) filter (where new_status in ('in_stock', 'allocated')) over (partition by unit_id order by occurred_at, event.id)
+        as stay
     from products as product
     join stock_units as unit on unit.product_id = product.id
     join stock_unit_events as event on event.unit_id = unit.id
     where product.customer_id = (select customer_id from branches where branches.id = _branch_id)
       and product.firearms_register in ('firearm', 'part') and not event.is_sandbox
+  ), placed as (
+    select
+      event.id, event.unit_id, event.source_type, event.source_id, event.occurred_at, event.to_branch_id as place,
+      -- What is picked still lies in the store, until a delivery note takes it along. As `internal.is_on_hand` has it.
+      event.new_status not in ('sold', 'in_transit', 'written_off', 'lost_stolen') and not (
+        event.new_status = 'picked'
+        and bool_or(event.source_type is not distinct from 'delivery_note')
+          over (partition by unit_id, stay order by occurred_at, event.id)) as is_here,
+      event.source_type = 'delivery_note' or event.new_status = 'sold' or event.previous_status is not distinct from 'sold'
+        as is_sale,
+      event.client_id
+    from event
   ), step as (
     select
       *, lag(is_here) over past as was_here, lag(place) over past as former_place, lag(placed.id) over past as earlier_id,

@@ -223,7 +223,8 @@ it('enters whatever comes to a store or leaves it, and equals the shelf', async 
   }
   await insert('document_line_units', pick)
   expect(await open()).toEqual([{ direction: 'credit', party_full_names: 'Farm Watch' }])
-  // Its invoice is voided, and the note stands.
+  // It is delivered, and its invoice voided while the note stands: it has left once.
+  await query(`update delivery_notes set status = 'dispatched' where id = $1`, note)
   for (const status of ['sold', 'picked']) {
     const change = [JSON.stringify({ status }), '{"source_type": "invoice"}']
     await query('select internal.move_units(array[$1::uuid], $2, $3)', kept!.id, ...change)

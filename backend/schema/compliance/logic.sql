@@ -240,6 +240,8 @@ language sql stable set search_path = public as $$
     join stock_unit_events as event on event.unit_id = unit.id
     where product.customer_id = (select customer_id from branches where branches.id = _branch_id)
       and product.firearms_register in ('firearm', 'part') and not event.is_sandbox
+      -- A note that is dispatched and delivered says so too, and moves nothing.
+      and new_status is not null
   ), placed as (
     select
       event.id, event.unit_id, event.source_type, event.source_id, event.occurred_at, event.to_branch_id as place,

@@ -248,7 +248,7 @@ language sql stable set search_path = public as $$
       -- What is picked still lies in the store, until a delivery note takes it along. As `internal.is_on_hand` has it.
       event.new_status not in ('sold', 'in_transit', 'written_off', 'lost_stolen') and not (
         event.new_status = 'picked'
-        and bool_or(event.source_type is not distinct from 'delivery_note')
+        and bool_or(event.source_type = 'delivery_note' and event.new_status = 'picked')
           over (partition by unit_id, stay order by occurred_at, event.id)) as is_here,
       event.source_type = 'delivery_note' or event.new_status = 'sold' or event.previous_status is not distinct from 'sold'
         as is_sale,

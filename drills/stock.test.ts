@@ -43,6 +43,8 @@ vi.mock('@/core/backendClient', () => core)
 
 const SEEDS = seedsToPlay(2)
 const STEPS = isLong ? 150 : 40
+/** Cartridges in a box. */
+const BOX = 50
 
 let backend: Backend
 beforeAll(async () => {
@@ -340,6 +342,23 @@ async function play(random: Random) {
     for (let heard = false; !heard; heard = random.chance(0.8)) await record(adjustment)
   }
 
+  async function lose() {
+    const place = random.pick(places)
+    const [p_unit_id] = place.phones.splice(0, 1)
+    if (!p_unit_id) return
+    const isFound = random.chance(0.5)
+    told.push(isFound ? 'lose and find' : 'lose')
+    let p_seen = 'in_stock'
+    for (const p_status of isFound ? ['lost_stolen', 'picked', 'in_stock'] : ['lost_stolen']) {
+      const step = { p_unit_id, p_seen, p_status, p_client_id: null, p_note: null }
+      await write(office.rpc('change_unit_status', step as never))
+      if (random.chance(0.5)) await safe.keep(storeOf(place))
+      p_seen = p_status
+    }
+    if (isFound) place.phones.push(p_unit_id)
+    else put(place, 'Phone', -1)
+  }
+
   async function make() {
     const place = random.pick(places)
     const flour = some('Flour', random, 5)
@@ -446,8 +465,13 @@ async function play(random: Random) {
     sold.splice(sold.indexOf(sale), 1)
   }
 
-  // What is said of a phone with a serial number holds for a pistol.
+  // What is said of a phone with a serial number holds for a pistol, and of a cola for a box of cartridges.
   await rows(`update products set firearms_register = 'firearm' where id = $1`, products.Phone)
+  await rows(
+    `update products set firearms_register = 'ammunition', pack_qty_base = $2 where id = $1`,
+    products.Cola,
+    BOX,
+  )
   const safe = openGunSafe(rows, random)
   const storeOf = ({ branchId }: Place) => ({ tenantId, branchId })
   async function keepRegister() {
@@ -475,6 +499,7 @@ async function play(random: Random) {
     arrive,
     arrive,
     waste,
+    lose,
     make,
     count,
     takeBack,
@@ -491,7 +516,7 @@ async function play(random: Random) {
   await Promise.all(upload())
   while (onTheWay.length > 0) await arrive()
   const owed = vouchers.reduce((sum, voucher) => sum + voucher.owed, -sentBack)
-  const registered: number[] = []
+  const registered = []
   for (const place of places) registered.push(await safe.close(storeOf(place)))
   return { room, owed, ordered, registered, story: told.join(', ') }
 }
@@ -543,7 +568,9 @@ it.each(SEEDS)(
       })),
     )
 
-    expect(registered, story).toEqual(places.map(({ holds }) => holds.Phone))
+    expect(registered, story).toEqual(
+      places.map(({ holds }) => ({ firearms: holds.Phone, cartridges: holds.Cola * BOX })),
+    )
 
     const orders = await rows<{ order: string; name: GoodsName; received: number }>(
       `select purchase_order_id as order, description as name, quantity_received::float as received

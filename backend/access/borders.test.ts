@@ -161,10 +161,10 @@ const MAY: Record<string, string> = {
     company_options customer_app_settings day_end_closure_tombstones delivery_note_items discount_rules
     drawer_payouts empties_returns external_order_items external_orders grv_line_units kitchen_events
     order_versions picking_slip_line_units picking_slip_lines picking_slips platform_order_items
-    platform_orders print_jobs profiles refund_lines refunds regions stock_allocations stock_movements
-    stock_unit_events stock_unit_identifiers stock_units tax_codes terminal_floats units_of_measure
-    user_assignments voucher_redemptions waiter_tips woocommerce_order_items woocommerce_orders yoco_config
-    zapper_config`,
+    platform_orders print_jobs profiles refund_lines refunds regions stock_allocations stock_batches
+    stock_movements stock_unit_events stock_unit_identifiers stock_units tax_codes terminal_floats
+    units_of_measure user_assignments voucher_redemptions waiter_tips woocommerce_order_items
+    woocommerce_orders yoco_config zapper_config`,
   'staff read, add': `
     stock_adjustments stocktake_events`,
   'staff read, change': `
@@ -172,7 +172,7 @@ const MAY: Record<string, string> = {
   'staff read, add, change, remove': `
     branch_printers delivery_orders document_line_units prep_sheet_items prep_sheets
     production_batch_ingredients production_batches quote_items quotes reservations sales_order_lines
-    sales_orders shift_checklists stock_batches stock_issue_items stock_issues stock_location_transfer_lines
+    sales_orders shift_checklists stock_issue_items stock_issues stock_location_transfer_lines
     stock_location_transfers transfer_headers transfer_lines`,
   'staff read; managers add': `
     cash_reconciliations day_end_closures trading_day_overrides voids`,

@@ -6,6 +6,7 @@ import {
   type Client,
   clientFor,
   newPerson,
+  newTenant,
   startServerBackend,
   startTestBackend,
 } from '../testing'
@@ -222,6 +223,26 @@ it('enters whatever comes to a store or leaves it, and equals the shelf', async 
   }
   await insert('document_line_units', pick)
   expect(await open()).toEqual([{ direction: 'credit', party_full_names: 'Farm Watch' }])
+  // It is delivered, and its invoice voided while the note stands: it has left once.
+  await query(`update delivery_notes set status = 'dispatched' where id = $1`, note)
+  for (const status of ['sold', 'picked']) {
+    const change = [JSON.stringify({ status }), '{"source_type": "invoice"}']
+    await query('select internal.move_units(array[$1::uuid], $2, $3)', kept!.id, ...change)
+    expect(await open()).toHaveLength(1)
+  }
+
+  // What was thought lost is found, and put aside for an order at once.
+  const [found] = await receive(pistol, 1, ['P4'])
+  for (const status of ['lost_stolen', 'picked']) {
+    const change = [JSON.stringify({ status }), '{"source_type": "manual"}']
+    await query('select internal.move_units(array[$1::uuid], $2, $3)', found!.id, ...change)
+  }
+  const ways = `select direction from internal.register_movements($1) where 'P4' = any (serial_numbers) order by happened_at`
+  expect((await query(ways, branchId)).map((row) => Object.values(row as object)[0])).toEqual([
+    'debit',
+    'credit',
+    'debit',
+  ])
 })
 
 const enter = (row: Record<string, unknown>, client = owner) =>
@@ -409,7 +430,44 @@ it('shows and takes rows only with the right to them', async () => {
   const reader = await clientFor(backend, person)
   expect((await reader.from('fc_register_entries').select('id')).data).toHaveLength(1)
   expect((await enter({ entry_date }, reader)).error?.code).toBe('42501')
-  expect((await enter({ entry_date, make: ' ' })).error?.message).toBe('Enter a make or a serial number')
+  for (const [wrong, refusal] of [
+    [{ make: ' ' }, 'Enter a make or a serial number'],
+    [{ entry_date: '2072-01-01' }, 'This day has not come yet'],
+    [{ direction: 'sideways' }, /fc_register_entries_direction_check/],
+    [{ register_type: 'guns' }, /fc_register_entries_register_type_check/],
+  ] as const) {
+    expect((await enter({ entry_date, ...wrong })).error?.message).toMatch(refusal)
+  }
+})
+
+it('lets nobody take a pistol off the register, or name its buyer, who has no right to', async () => {
+  const person = await newPerson(backend, 'hr_manager', { tenantId: shop.tenant.id })
+  const toNone = async (client: Client) =>
+    client.from('products').update({ firearms_register: 'none' }).eq('id', pistol).select('id')
+  expect((await toNone(await clientFor(backend, person))).error?.code).toBe('42501')
+
+  // Another company writes a number under the id of this one's client.
+  const { id: tenant_id } = await newTenant(backend)
+  await insert('party_identifiers', {
+    ...{ tenant_id, party_type: 'client', party_id: botha },
+    ...{ identifier_type: 'sa_id_number', identifier_value: '9001015009086' },
+  })
+  const [unit] = await receive(pistol, 1, ['B1'])
+  await invoice(unit!.id)
+  await generate()
+  expect((await register()).at(-1)).toMatchObject({ direction: 'credit', party_id_number: '8001015009087' })
+  expect((await toNone(owner)).data).toHaveLength(1)
+})
+
+it('finds a row by its serial number, the surname or the number of an identity paper', async () => {
+  const entry_date = await today()
+  const known = { party_full_names: 'Jan', party_surname: 'Botha', party_id_number: '8001015009087' }
+  await enter({ entry_date, serial_numbers: ['F-77', 'B-78'], ...known }).throwOnError()
+  await enter({ entry_date, serial_numbers: ['F-79'] }).throwOnError()
+  for (const words of ['b-78', 'botha', '80010150']) {
+    const { data } = await owner.from('fc_register_list').select('entry_seq').ilike('words', `%${words}%`)
+    expect(data).toEqual([{ entry_seq: 1 }])
+  }
 })
 
 it('numbers the rows of many hands without a gap', async () => {

@@ -1788,6 +1788,7 @@ export type Database = {
       }, 'branch_id' | 'entry_date' | 'register_type' | 'tenant_id', never, [
         Link<'fc_register_entries_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'fc_register_entries_supersedes_entry_id_fkey', ['supersedes_entry_id'], 'fc_register_entries', ['id']>,
+        Link<'fc_register_entries_supersedes_entry_id_fkey', ['supersedes_entry_id'], 'fc_register_list', ['id']>,
         Link<'fc_register_entries_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'fc_register_entries_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]>
@@ -6026,6 +6027,49 @@ export type Database = {
         uif_reference: string | null
       }
       Relationships: []
+      }
+      fc_register_list: {
+      Row: {
+        ammo_calibre: string | null
+        ammo_make: string | null
+        ammo_quantity: number | null
+        branch_id: string
+        calibre: string | null
+        correction_reason: string | null
+        corrections: Json | null
+        created_at: string
+        created_by: string | null
+        direction: string | null
+        entry_date: string
+        entry_seq: number | null
+        happened_on: string | null
+        id: string
+        make: string | null
+        model: string | null
+        page_no: number | null
+        party_full_names: string | null
+        party_id_number: string | null
+        party_registration_no: string | null
+        party_surname: string | null
+        prev_hash: string | null
+        recorded_by_name: string | null
+        register_type: string
+        row_hash: string | null
+        serial_numbers: string[] | null
+        signature_mode: string | null
+        source_event_id: string | null
+        stock_number: string | null
+        supersedes_entry_id: string | null
+        tenant_id: string
+        words: string | null
+      }
+      Relationships: [
+        Link<'fc_register_entries_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'fc_register_entries_supersedes_entry_id_fkey', ['supersedes_entry_id'], 'fc_register_entries', ['id']>,
+        Link<'fc_register_entries_supersedes_entry_id_fkey', ['supersedes_entry_id'], 'fc_register_list', ['id']>,
+        Link<'fc_register_entries_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
+        Link<'fc_register_entries_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+      ]
       }
       finance_events: {
       Row: {

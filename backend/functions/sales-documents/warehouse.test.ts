@@ -122,6 +122,54 @@ it('invoices what a note has sent once, and takes no goods for it', async () => 
   ).toMatchObject({ error: 'This note was invoiced: void the invoice first' })
 })
 
+it('follows a serial unit that comes back and leaves again', async () => {
+  const { id: tenant_id, branchId } = shop.tenant
+  const bookId = await openBook(backend.context.db, tenant_id)
+  const clientId = await insert('fin_customers', { tenant_id, name: 'School' })
+  const one = await unit('S1')
+  const line = { product_id: shop.cola, description: 'Cola', quantity: 1, unit_price_excl: 100, vat_rate: 15 }
+  const lines = [{ ...line, unit_ids: [one] }]
+  const send = async () => {
+    const noteId = randomUUID()
+    const note = { action: 'write_note', noteId, branchId, customerName: 'School', lines }
+    expect(await act(cashier, note)).toMatchObject({ ok: true })
+    return noteId
+  }
+  const first = await send()
+  await query(`update delivery_notes set status = 'delivered' where id = $1`, first)
+  const delivery_note_item_id = await value(
+    'select id from delivery_note_items where delivery_note_id = $1',
+    first,
+  )
+  const invoiceId = randomUUID()
+  const invoice = { action: 'invoice', invoiceId, bookId, branchId, clientId }
+  expect(await act(manager, { ...invoice, lines: [{ ...lines[0], delivery_note_item_id }] })).toMatchObject({
+    ok: true,
+  })
+  const credit = await insert('credit_notes', {
+    ...{ book_id: bookId, branch_id: branchId, customer_id: clientId },
+    ...{ original_invoice_id: invoiceId, goods_came_back: true },
+  })
+  const item = await insert('credit_note_items', {
+    ...{ credit_note_id: credit, product_id: shop.cola, quantity: 1, unit_price: 100, vat_rate: 15 },
+    ...{ vat_amount: 15, line_total_excl: 100, subtotal: 100 },
+  })
+  const pick = { tenant_id, doc_type: 'credit_note', doc_id: credit, doc_line_id: item, unit_id: one }
+  await insert('document_line_units', pick)
+  await manager.rpc('fn_post_credit_note', { p_credit_note_id: credit }).throwOnError()
+
+  const second = await send()
+  const undo = (document: string, id: unknown) => act(manager, { action: 'void', document, id, reason: 'x' })
+  expect(await undo('credit_note', credit)).toMatchObject({
+    error: 'These goods were set aside or sold again',
+  })
+  await undo('delivery_note', second)
+  // The first note stands, and says nothing of it any more.
+  expect([await onShelf(), ...(await statuses([one]))]).toEqual([10, 'in_stock'])
+  await undo('credit_note', credit)
+  expect([await onShelf(), ...(await statuses([one]))]).toEqual([9, 'sold'])
+})
+
 /** A confirmed order for cola: a line for each list of serial units, or for each quantity. */
 async function order(...lines: (number | string[])[]) {
   const { id: tenant_id, branchId: branch_id } = shop.tenant

@@ -103,6 +103,10 @@ begin
       when 'stock_ammunition' then 'Enter the calibre and the number of cartridges'
       else 'Enter a make or a serial number'
     end using errcode = 'check_violation';
+  -- It would be in no month that is certified, and in no return. Where today is closed, the next open day stands for it.
+  elsif new.source_event_id is null
+    and new.entry_date > internal.entry_day(new.branch_id, new.register_type, internal.day_of(now())) then
+    raise exception 'This day has not come yet' using errcode = 'check_violation';
   end if;
 
   new.happened_on := null;
@@ -149,6 +153,22 @@ end $$;
 create trigger admit_entry before insert on fc_register_entries
   for each row when (current_user in ('authenticated', 'anon')) execute function admit_entry();
 
+-- What is no firearm any more is sold without a trace, so more people may change a product than may take it off a register.
+create function keep_on_register() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if not access.is_server() and not exists (
+    select from branches
+    where customer_id = new.customer_id and id = any (access.branches('admin', '{manage_firearms_register}'))) then
+    raise exception 'Only who keeps the firearms registers may take a product off them' using errcode = '42501';
+  end if;
+  return null;
+end $$;
+create trigger keep_on_register after update of firearms_register on products
+  for each row when (
+    old.firearms_register in ('firearm', 'ammunition', 'part') and new.firearms_register is distinct from old.firearms_register)
+  execute function keep_on_register();
+
 -- What enters by itself
 
 -- The client whom a document names. Sales of a till name one only where he took the goods on account, and else a member.
@@ -180,11 +200,13 @@ language sql stable set search_path = public as $$
   select
     coalesce(nullif(trim(first_name), ''), name), case when trim(first_name) <> '' then nullif(trim(last_name), '') end,
     (select identifier_value from party_identifiers
-      where party_type = 'client' and party_id = client.id and identifier_type in ('sa_id_number', 'passport')
+      where tenant_id = client.tenant_id and party_type = 'client' and party_id = client.id
+        and identifier_type in ('sa_id_number', 'passport')
       order by identifier_type desc, created_at desc limit 1),
     coalesce(nullif(trim(registration_number), ''), (
       select identifier_value from party_identifiers
-      where party_type = 'client' and party_id = client.id and identifier_type = 'company_registration'
+      where tenant_id = client.tenant_id and party_type = 'client' and party_id = client.id
+        and identifier_type = 'company_registration'
       order by created_at desc limit 1))
   from fin_customers as client where id = coalesce(_client_id, internal.client_of(_document, _id))
   union all
@@ -208,20 +230,30 @@ returns table (
   id uuid, unit_id uuid, source_type text, source_id uuid, happened_at timestamptz, is_in boolean, is_sale boolean,
   client_id uuid, earlier_id uuid)
 language sql stable set search_path = public as $$
-  with placed as (
+  with event as (
     select
-      event.id, event.unit_id, event.source_type, event.source_id, event.occurred_at, event.to_branch_id as place,
-      event.new_status not in ('picked', 'sold', 'in_transit', 'written_off', 'lost_stolen') as is_here,
-      event.source_type = 'delivery_note' or event.new_status = 'sold' or event.previous_status is not distinct from 'sold'
-        as is_sale,
-      unit.client_id
+      event.*, unit.client_id,
+      count(*) filter (where new_status in ('in_stock', 'allocated')) over (partition by unit_id order by occurred_at, event.id)
+        as stay
     from products as product
     join stock_units as unit on unit.product_id = product.id
     join stock_unit_events as event on event.unit_id = unit.id
     where product.customer_id = (select customer_id from branches where branches.id = _branch_id)
       and product.firearms_register in ('firearm', 'part') and not event.is_sandbox
-      -- What is picked for an order still lies in the store, until a delivery note takes it along.
-      and (event.new_status <> 'picked' or event.source_type = 'delivery_note')
+      -- A note that is dispatched and delivered says so too, and moves nothing.
+      and new_status is not null
+  ), placed as (
+    select
+      event.id, event.unit_id, event.source_type, event.source_id, event.occurred_at, event.to_branch_id as place,
+      -- What is picked still lies in the store, until a delivery note takes it along. As `internal.is_on_hand` has it.
+      event.new_status not in ('sold', 'in_transit', 'written_off', 'lost_stolen') and not (
+        event.new_status = 'picked'
+        and bool_or(event.source_type = 'delivery_note' and event.new_status = 'picked')
+          over (partition by unit_id, stay order by occurred_at, event.id)) as is_here,
+      event.source_type = 'delivery_note' or event.new_status = 'sold' or event.previous_status is not distinct from 'sold'
+        as is_sale,
+      event.client_id
+    from event
   ), step as (
     select
       *, lag(is_here) over past as was_here, lag(place) over past as former_place, lag(placed.id) over past as earlier_id,

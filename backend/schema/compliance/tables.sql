@@ -176,13 +176,14 @@ create table fc_register_entries (
   id uuid primary key default gen_random_uuid(),
   tenant_id uuid not null,
   branch_id uuid not null,
-  register_type text not null,
+  register_type text not null
+    check (register_type in ('stock_firearms', 'stock_ammunition', 'safe_custody', 'personnel', 'parts')),
   entry_seq integer,
   page_no integer,
   entry_date date not null,
   -- When it happened, of what was learnt after that day's month was certified or its week returned.
   happened_on date,
-  direction text,
+  direction text check (direction in ('debit', 'credit')),
   make text,
   model text,
   calibre text,

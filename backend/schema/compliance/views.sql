@@ -26,3 +26,16 @@ create view v_stock_unit_timeline with (security_invoker = true) as
     event.notes
   from stock_unit_events event
   left join profiles actor on actor.id = event.actor_id;
+
+-- An inspector asks for a serial number, a surname or an identity number, which no single column holds.
+create view fc_register_list with (security_invoker = true) as
+  select
+    entry.*,
+    concat_ws(
+      ' ', make, model, calibre, stock_number, array_to_string(serial_numbers, ' '), ammo_make, ammo_calibre, party_full_names,
+      party_surname, party_id_number, party_registration_no) as words,
+    (
+      select jsonb_agg(jsonb_build_object('entry_seq', entry_seq, 'correction_reason', correction_reason) order by entry_seq)
+      from fc_register_entries where supersedes_entry_id = entry.id
+    ) as corrections
+  from fc_register_entries as entry;

@@ -857,10 +857,7 @@ language sql set search_path = public as $$
     jsonb_build_object('status', status, 'sale_id', null, 'client_id', null, 'sold_at', null),
     jsonb_build_object('source_type', _doc_type, 'source_id', _doc_id, 'actor_id', _person, 'notes', 'Document voided'))
   from (
-    select unit.id as unit_id, case when exists (
-        select from document_line_units as other join delivery_notes on delivery_notes.id = other.doc_id
-        where other.unit_id = unit.id and other.doc_type = 'delivery_note' and voided_at is null
-      ) then 'picked' when exists (
+    select unit.id as unit_id, case when internal.left_with_note(unit.id) then 'picked' when exists (
         select from document_line_units as other join sales_orders on sales_orders.id = other.doc_id
         where other.unit_id = unit.id and other.doc_type = 'sales_order' and sales_orders.voided_at is null
           and sales_orders.status not in ('draft', 'closed')
@@ -923,6 +920,10 @@ language plpgsql set search_path = public as $$
 begin
   if exists (select from sales_invoices where id = _note.original_invoice_id and client_sale_id is not null) then
     raise exception 'This was given back at a till: correct the sale there' using errcode = 'check_violation';
+  elsif _note.goods_came_back and exists (
+    select from document_line_units join stock_units as unit on unit.id = unit_id
+    where doc_type = 'credit_note' and doc_id = _note.id and unit.status <> 'in_stock') then
+    raise exception 'These goods were set aside or sold again' using errcode = 'check_violation';
   end if;
   update credit_notes set status = 'cancelled', voided_at = now(), voided_by = _person, void_reason = _reason
   where id = _note.id;

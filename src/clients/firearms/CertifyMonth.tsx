@@ -24,6 +24,7 @@ import {
   openMattersQuery,
   packsQuery,
   type RegisterType,
+  SHOWS_ENTRIES,
   type Store,
 } from './registers'
 
@@ -57,7 +58,7 @@ export function CertifyMonth({ store, type, onClose }: CertifyMonthProps) {
   const printing = useSave(async () => printHtmlInHiddenFrame(await packPaper(pack!)), { onSaved: onClose })
   const certifying = useSave(() => generateCertificationPack(store, type, id, month), {
     success: 'Certification pack generated — print for DFO signature within 7 days',
-    refresh: ['fc_register_entries', 'fc_certification_packs'],
+    refresh: [...SHOWS_ENTRIES, 'fc_certification_packs'],
     async onSaved(made) {
       onClose()
       printHtmlInHiddenFrame(await packPaper(made))

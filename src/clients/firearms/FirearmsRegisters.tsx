@@ -18,6 +18,7 @@ import { RegisterEntryForm } from './RegisterEntryForm'
 import { RegisterRow } from './RegisterRow'
 import {
   entriesOf,
+  type ListedEntry,
   noteOf,
   partyOf,
   REGISTER_TYPES,
@@ -91,9 +92,15 @@ const struck = (entry: RegisterEntry, text: string | null | undefined) => (
   <span className={cn(entry.corrections?.length && 'text-muted-foreground line-through')}>{text}</span>
 )
 
-const COLUMNS: DataColumn<RegisterEntry>[] = [
-  { key: 'entry_seq', header: 'Seq', width: 64, numeric: true },
-  { key: 'entry_date', header: 'Date', width: 116, cell: ({ entry_date }) => day(entry_date) },
+const COLUMNS: DataColumn<ListedEntry>[] = [
+  { key: 'entry_seq', header: 'Seq', width: 64, numeric: true, align: 'left' },
+  {
+    key: 'entry_date',
+    header: 'Date',
+    width: 116,
+    hideOnPhone: true,
+    cell: ({ entry_date }) => day(entry_date),
+  },
   {
     key: 'direction',
     header: 'Dr/Cr',
@@ -104,8 +111,8 @@ const COLUMNS: DataColumn<RegisterEntry>[] = [
   {
     key: 'make',
     header: 'Subject',
-    searchable: true,
     sortable: false,
+    hideOnPhone: true,
     cell: (entry) => struck(entry, subjectOf(entry)),
   },
   {
@@ -113,24 +120,27 @@ const COLUMNS: DataColumn<RegisterEntry>[] = [
     header: 'Serial numbers',
     width: 124,
     sortable: false,
+    hideOnPhone: true,
     cell: (entry) => struck(entry, entry.serial_numbers?.join(', ')),
   },
   {
-    key: 'party_full_names',
+    // Finds the row by its serial numbers, surname and identity number too.
+    key: 'words',
     header: 'Counterparty',
     searchable: true,
     sortable: false,
+    hideOnPhone: 'entirely',
     cell: (entry) => struck(entry, partyOf(entry)),
   },
   {
     key: 'party_id_number',
     header: 'ID / registration',
     width: 140,
-    searchable: true,
     sortable: false,
+    hideOnPhone: 'entirely',
     cell: (entry) => struck(entry, entry.party_id_number || entry.party_registration_no),
   },
-  { key: 'correction_reason', header: 'Note', sortable: false, cell: noteOf },
+  { key: 'correction_reason', header: 'Note', sortable: false, hideOnPhone: 'entirely', cell: noteOf },
   {
     key: 'signature_mode',
     header: 'Signature',
@@ -151,13 +161,15 @@ function Register({ store, type }: { store: Store; type: RegisterType }) {
   const mayManage = hasPermission('manage_firearms_register')
   const close = () => setOpened(null)
   const columns = useMemo(
-    (): DataColumn<RegisterEntry>[] => [
+    (): DataColumn<ListedEntry>[] => [
       ...COLUMNS,
       {
         key: 'action',
         header: 'Action',
         width: 72,
         sortable: false,
+        // The row opened says the same, and has the button too.
+        hideOnPhone: 'entirely',
         csv: false,
         cell: (entry) =>
           !entry.corrections?.length && (

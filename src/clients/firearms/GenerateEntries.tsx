@@ -20,7 +20,15 @@ import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { OpenMattersNotice } from './OpenMattersNotice'
 import { RegisterEntryForm } from './RegisterEntryForm'
-import { generateEntries, type Movement, openMattersQuery, partyOf, type Store, subjectOf } from './registers'
+import {
+  generateEntries,
+  type Movement,
+  openMattersQuery,
+  partyOf,
+  SHOWS_ENTRIES,
+  type Store,
+  subjectOf,
+} from './registers'
 
 /** Enters what has come and gone, and asks for the buyers whom no document names. */
 export function GenerateEntries({ store, onClose }: { store: Store; onClose: () => void }) {
@@ -30,7 +38,7 @@ export function GenerateEntries({ store, onClose }: { store: Store; onClose: () 
   const { data: matters, error, refetch } = useQuery(openMattersQuery(store.branchId))
   const generating = useSave(() => generateEntries(store, from, to), {
     success: (entered) => `Entries generated from movements${entered ? `: ${entered}` : '. Nothing was new'}`,
-    refresh: ['fc_register_entries'],
+    refresh: SHOWS_ENTRIES,
     onSaved: () => (matters?.movements.length ? undefined : onClose()),
   })
   return (

@@ -19,7 +19,7 @@ import { Select } from '@/ui/Select'
 import { Switch } from '@/ui/Switch'
 import { generateCfrReturn, RETURN_TYPES, type ReturnWanted } from './cfrReturns'
 import { OpenMattersNotice } from './OpenMattersNotice'
-import { openMattersQuery, type Store } from './registers'
+import { openMattersQuery, SHOWS_ENTRIES, type Store } from './registers'
 
 interface GenerateReturnProps {
   store: Store
@@ -40,7 +40,7 @@ export function GenerateReturn({ store, wanted, onChange, onClose }: GenerateRet
   const generating = useSave(() => generateCfrReturn(store, id, wanted), {
     success: ({ is_nil }) =>
       is_nil ? 'Nil return recorded — Reg 39 still requires submission' : 'Return generated',
-    refresh: ['fc_cfr_returns', 'fc_register_entries'],
+    refresh: ['fc_cfr_returns', ...SHOWS_ENTRIES],
     onSaved: onClose,
   })
   return (

@@ -14,6 +14,7 @@ import {
   REGISTER_TYPES,
   type RegisterEntry,
   type RegisterType,
+  SHOWS_ENTRIES,
   SIGNATURE_MODES,
   type Store,
   saveEntry,
@@ -43,8 +44,6 @@ const PARTY = [
   ['party_registration_no', 'Registration number'],
 ] as const
 
-const REFRESH = ['fc_register_entries']
-
 /** Adds a row. Nobody changes one: a wrong row gets another that stands in its place. */
 export function RegisterEntryForm({ store, type, original, movement }: RegisterEntryFormProps) {
   const form = useRecordForm({
@@ -67,7 +66,7 @@ export function RegisterEntryForm({ store, type, original, movement }: RegisterE
     success: original
       ? 'Correction filed — original row is preserved and shown struck through.'
       : 'Entry recorded',
-    refresh: REFRESH,
+    refresh: SHOWS_ENTRIES,
   })
   const { control } = form
   const isKnown = movement !== undefined

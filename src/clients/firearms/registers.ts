@@ -4,6 +4,7 @@ import { type Insert, type Row, readRow } from '@/core/writes'
 import { day } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { z } from '@/shared/zod'
+import type { RowSource } from '@/ui/dataTable/backendRows'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 
 /** Each store has its own licence, and its own registers. */
@@ -39,15 +40,21 @@ export const entriesOf =
   ({ tenantId, branchId }: Store, type: RegisterType) =>
   () =>
     backendClient
-      .from('fc_register_entries')
-      .select('*, corrections:fc_register_entries(entry_seq, correction_reason)')
+      .from('fc_register_list')
+      .select()
       .eq('tenant_id', tenantId)
       .eq('branch_id', branchId)
-      .eq('register_type', type)
+      // Types take every column of a view for one that may be empty.
+      .eq('register_type', type) as unknown as ReturnType<RowSource<ListedEntry>>
 
 export type RegisterEntry = Row<'fc_register_entries'> & {
-  corrections?: Pick<Row<'fc_register_entries'>, 'entry_seq' | 'correction_reason'>[]
+  corrections?: Pick<Row<'fc_register_entries'>, 'entry_seq' | 'correction_reason'>[] | null
 }
+
+export type ListedEntry = RegisterEntry & { words: string }
+
+/** What shows rows of the registers. */
+export const SHOWS_ENTRIES = ['fc_register_entries', 'fc_register_list']
 
 type Subject = Pick<
   RegisterEntry,

@@ -161,19 +161,20 @@ const MAY: Record<string, string> = {
     company_options customer_app_settings day_end_closure_tombstones delivery_note_items discount_rules
     drawer_payouts empties_returns external_order_items external_orders grv_line_units kitchen_events
     order_versions picking_slip_line_units picking_slip_lines picking_slips platform_order_items
-    platform_orders print_jobs profiles refund_lines refunds regions stock_allocations stock_batches
-    stock_movements stock_unit_events stock_unit_identifiers stock_units tax_codes terminal_floats
-    units_of_measure user_assignments voucher_redemptions waiter_tips woocommerce_order_items
-    woocommerce_orders yoco_config zapper_config`,
+    platform_orders print_jobs profiles refund_lines refunds regions shift_checklists stock_allocations
+    stock_batches stock_movements stock_unit_events stock_unit_identifiers stock_units tax_codes
+    terminal_floats units_of_measure user_assignments voucher_redemptions waiter_tips
+    woocommerce_order_items woocommerce_orders yoco_config zapper_config`,
   'staff read, add': `
     stock_adjustments stocktake_events`,
+  'staff read, add, change': 'reservations',
   'staff read, change': `
     delivery_notes stocktake_items`,
   'staff read, add, change, remove': `
     branch_printers delivery_orders document_line_units prep_sheet_items prep_sheets
-    production_batch_ingredients production_batches quote_items quotes reservations sales_order_lines
-    sales_orders shift_checklists stock_issue_items stock_issues stock_location_transfer_lines
-    stock_location_transfers transfer_headers transfer_lines`,
+    production_batch_ingredients production_batches quote_items quotes sales_order_lines sales_orders
+    stock_issue_items stock_issues stock_location_transfer_lines stock_location_transfers transfer_headers
+    transfer_lines`,
   'staff read; managers add': `
     cash_reconciliations day_end_closures trading_day_overrides voids`,
   'staff read; owner change': `
@@ -188,12 +189,12 @@ const MAY: Record<string, string> = {
     commissary_transfer_headers deposit_items franchisees price_levels tenant_themes`,
   'staff read; managers add, change, remove': `
     barcode_labels branch_products branch_stock branch_trading_schedules client_addresses department_groups
-    document_layouts fin_suppliers floor_fixtures floor_plans floor_sections grv_headers grv_lines
-    held_orders hr_departments kitchen_stations order_discounts pos_payments print_document_templates
-    product_barcodes product_bundles product_categories product_groups product_modifier_groups product_units
-    product_variants products purchase_order_items purchase_orders receipt_templates reorder_levels
-    sale_items sale_modifiers sales sales_reps stock_location_inventory stock_locations stock_points
-    woocommerce_product_links`,
+    document_layouts fin_suppliers floor_fixtures floor_sections grv_headers grv_lines held_orders
+    hr_departments kitchen_stations order_discounts pos_payments print_document_templates product_barcodes
+    product_bundles product_categories product_groups product_modifier_groups product_units product_variants
+    products purchase_order_items purchase_orders receipt_templates reorder_levels sale_items sale_modifiers
+    sales sales_reps stock_location_inventory stock_locations stock_points woocommerce_product_links`,
+  'staff read; managers add, remove': 'floor_plans',
   'staff read, add; managers change': `
     fin_customers`,
   'staff read, add, change; managers remove': `

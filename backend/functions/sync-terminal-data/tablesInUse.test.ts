@@ -80,6 +80,17 @@ it('refuses to free or remove a table with an open order, and gives it back once
   const open = 'Table 5 has an open order'
   const refused = { rename: open, takeOff: open, deleteFloor: open, free: open, delete: open }
   expect(await changeFive()).toEqual({ ...refused, draw: null })
+  // Nor does an owner take it to another branch, by itself or with its floor.
+  const owner = await clientFor(backend, shop.tenant.people.customer_admin)
+  const { rows } = await backend.context.db.query<{ id: string }>(
+    `insert into branches (customer_id, name, code) values ($1, 'Harbour', 'HBR') returning id`,
+    [shop.tenant.id],
+  )
+  const elsewhere = { branch_id: rows[0]!.id }
+  const taken = await owner.from('pos_tables').update(elsewhere).eq('id', five)
+  expect(taken.error?.message).toBe(open)
+  const { data: floors } = await owner.from('floor_plans').update(elsewhere).eq('id', floorId).select('id')
+  expect(floors).toEqual([])
 
   const move = { requestId: randomUUID(), tableId: five, toTableId: six, status: 'ordered' }
   expect(await shop.ask('move_table', move)).toMatchObject({ ok: true })

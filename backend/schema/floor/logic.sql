@@ -68,7 +68,7 @@ begin
     perform internal.demand_empty_table(old);
     return old;
   end if;
-  if new.table_number <> old.table_number
+  if (new.branch_id, new.table_number) <> (old.branch_id, old.table_number)
     or old.floor_plan_id is not null and new.floor_plan_id is distinct from old.floor_plan_id then
     perform internal.demand_empty_table(old);
   end if;
@@ -77,5 +77,5 @@ begin
 end $$;
 create trigger keep_table_in_use before delete on pos_tables
   for each row execute function keep_table_in_use();
-create trigger keep_changed_table_in_use after update of table_number, floor_plan_id, status on pos_tables
+create trigger keep_changed_table_in_use after update of branch_id, table_number, floor_plan_id, status on pos_tables
   for each row execute function keep_table_in_use();

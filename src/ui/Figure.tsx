@@ -35,7 +35,7 @@ export function Figure({ label, value, note, to }: FigureProps) {
         {/* Never cut short: half an amount reads like another amount. */}
         <div
           className={cn(
-            'wrap-anywhere font-semibold tabular-nums leading-8 tracking-[-0.02em] sm:text-[1.75rem] sm:leading-10',
+            'wrap-anywhere font-semibold tabular-nums leading-8 tracking-[-0.02em] sm:text-[1.75rem] sm:leading-10 lg:max-xl:text-xl',
             // Two stand side by side on a phone, and the cents of a large amount would go to the next line.
             String(value).length > 10 ? 'text-base' : 'text-xl',
           )}

@@ -13,6 +13,7 @@ import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
+import { TABLET, useMediaQuery } from '@/ui/useMediaQuery'
 import { floorDaysOf } from '../floorDays'
 import { ReservationForm } from './ReservationForm'
 import { clashesOf, clockTime, finishedOf, moveOn, type Reservation, STEPS, upcomingOf } from './reservations'
@@ -110,6 +111,7 @@ function Upcoming({ bookings, error, onRetry }: UpcomingProps) {
   // It closes once somebody has finished the booking.
   const shown = bookings?.find(({ id }) => id === shownId)
   const clashes = useMemo(() => clashesOf(bookings ?? []), [bookings])
+  const isNarrow = useMediaQuery(TABLET)
   const columns = useMemo(
     (): DataColumn<Reservation>[] => [
       ...COLUMNS,
@@ -119,9 +121,16 @@ function Upcoming({ bookings, error, onRetry }: UpcomingProps) {
         searchable: true,
         sortable: false,
         hideOnPhone: true,
-        cell: (booking) => <BookedTable booking={booking} others={clashes.get(booking.id)} />,
+        cell: (booking) => (
+          <>
+            {/* Without the column's header its number would be one of many. */}
+            {booking.table_number && <span className="sm:hidden">Table </span>}
+            <BookedTable booking={booking} others={clashes.get(booking.id)} />
+          </>
+        ),
       },
-      STATUS,
+      // The buttons beside it say as much.
+      ...(isNarrow ? [] : [STATUS]),
       {
         key: 'actions',
         header: 'Actions',
@@ -135,7 +144,7 @@ function Upcoming({ bookings, error, onRetry }: UpcomingProps) {
         ),
       },
     ],
-    [clashes],
+    [clashes, isNarrow],
   )
   return (
     <>

@@ -33,10 +33,17 @@ const unfinished = (branchId: string) =>
     .eq('branch_id', branchId)
     .not('status', 'in', `(${FINISHED})`)
 
+/**
+ * The tablet at the door stays open all evening, while others take bookings by telephone. A busy restaurant's list is some
+ * hundred kilobytes.
+ */
+const READ_EVERY_MS = 2 * 60_000
+
 /** Who still sits here or comes, from a day on. */
 export const upcomingOf = (branchId: string, from: TradingDate | undefined) => ({
   queryKey: ['reservations', 'upcoming', branchId, from],
   enabled: from !== undefined,
+  refetchInterval: READ_EVERY_MS,
   queryFn: () =>
     readAllPages((first, last) =>
       unfinished(branchId)

@@ -10,6 +10,7 @@ import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
+import { TABLET, useMediaQuery } from '@/ui/useMediaQuery'
 import { type Commission, commissionsOf, payOut, pendingPayout, totalOf } from './commissions'
 
 /** What waiters have earned beside their wages, and whether they have got it. */
@@ -22,13 +23,15 @@ export default function WaiterCommissionsPage() {
     refresh: ['waiter_commissions', 'journal_entries', 'accounts'],
   })
   const paying = isPending ? variables.id : null
+  const isNarrow = useMediaQuery(TABLET)
   const columns = useMemo(
     (): DataColumn<Commission>[] => [
-      ...COLUMNS,
+      // The button must be in sight: it also says what is pending.
+      ...COLUMNS.filter(({ key }) => !isNarrow || !BEHIND_THE_TOTAL.includes(key)),
       {
         key: 'pay',
         header: '',
-        width: 106,
+        width: 110,
         sortable: false,
         csv: false,
         cell: (row) =>
@@ -39,7 +42,7 @@ export default function WaiterCommissionsPage() {
           ),
       },
     ],
-    [mutate, paying],
+    [mutate, paying, isNarrow],
   )
   if (userRole && !isManagerRole(userRole)) {
     return (
@@ -77,6 +80,9 @@ const rand = (
   width: number,
 ): DataColumn<Commission> => ({ key, header, numeric: true, width, cell: (row) => money(row[key]) })
 
+/** What a tablet has no room for. */
+const BEHIND_THE_TOTAL = ['total_sales', 'commission_rate', 'status']
+
 const COLUMNS: readonly DataColumn<Commission>[] = [
   {
     key: 'waiter',
@@ -87,11 +93,11 @@ const COLUMNS: readonly DataColumn<Commission>[] = [
   {
     key: 'period_end',
     header: 'Period',
-    width: 210,
+    width: 190,
     hideOnPhone: true,
     cell: periodText,
   },
-  { ...rand('total_sales', 'Sales', 115), hideOnPhone: 'entirely' },
+  { ...rand('total_sales', 'Sales', 105), hideOnPhone: 'entirely' },
   {
     key: 'commission_rate',
     header: 'Rate',
@@ -106,7 +112,7 @@ const COLUMNS: readonly DataColumn<Commission>[] = [
     key: 'total',
     header: 'Total',
     numeric: true,
-    width: 110,
+    width: 105,
     value: totalOf,
     cell: (row) => <span className="font-semibold">{money(totalOf(row))}</span>,
   },

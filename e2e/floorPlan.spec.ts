@@ -51,11 +51,21 @@ test('a manager redraws the floor by finger while guests eat, and loses neither 
   await drag(page, five, [60, 0])
   await page.getByLabel('Capacity').fill('6')
   // A new table comes at once, and what was moved still waits.
-  await button(page, 'Round').tap()
-  await page.getByLabel('Table Number').fill('12')
-  await page.getByRole('dialog').getByRole('button', { name: 'Add Table' }).tap()
-  await expect(button(page, 'Table 12')).toBeVisible()
+  const add = async (number: string) => {
+    await button(page, 'Round').tap()
+    await page.getByLabel('Table Number').fill(number)
+    await page.getByRole('dialog').getByRole('button', { name: 'Add Table' }).tap()
+    await expect(button(page, `Table ${number}`)).toHaveAttribute('aria-pressed', 'true')
+  }
+  await add('12')
   await expect(page.getByText('Unsaved changes')).toBeVisible()
+  // The next one lands in the same place, and the finger takes that and not the one before.
+  await add('11')
+  const [twelve, eleven] = [button(page, 'Table 12'), button(page, 'Table 11')]
+  const middle = await twelve.boundingBox()
+  await drag(page, eleven, [0, 90])
+  await expect.poll(async () => (await eleven.boundingBox())!.y - middle!.y).toBeGreaterThan(60)
+  expect(await twelve.boundingBox()).toEqual(middle)
   await button(page, 'Save Layout').tap()
   await expect(page.getByText('Layout saved and verified')).toBeVisible()
   await page.reload()

@@ -178,6 +178,8 @@ function Item({ item, margin, label, isSelected, children }: ItemProps) {
         'absolute block cursor-grab touch-none select-none rounded-lg text-left focus-visible:focus-ring active:cursor-grabbing',
         // A wall is thinner than a finger.
         'after:absolute after:inset-1/2 after:size-full after:min-h-8 after:min-w-8 after:-translate-1/2',
+        // New tables land in the middle, where another may stand: the finger takes the one that was chosen.
+        isSelected && 'z-10',
       )}
     >
       <div className="relative">

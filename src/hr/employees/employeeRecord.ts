@@ -222,7 +222,8 @@ async function saveAccount(tenantId: string, accountId: string | null, change: C
   await saveRow('hr_banking_details', { tenant_id: tenantId, employee_id: id, is_primary: true })({
     id: accountId ?? id,
     isNew: accountId === null,
-    changes: accountId === null ? pick(values, isOfAccount) : changes,
+    // An account that was emptied before may stand under this id.
+    changes: accountId === null ? { ...pick(values, isOfAccount), effective_to: null } : changes,
     seen: pick(change.seen, isOfAccount),
   })
 }

@@ -65,6 +65,10 @@ it('adds what is missing of a new employee, and nobody twice', async () => {
     changes: emptied,
   })
   expect(await readEmployee(hired.id)).toMatchObject({ account_id: null, account_number: null })
+
+  const next = { account_holder: 'T Botha', account_number: '62009999999' }
+  await save({ ...hired, isNew: false, values: { ...hired.values, ...next }, changes: next })
+  expect(await readEmployee(hired.id)).toMatchObject(next)
 })
 
 it('lets a clerk keep papers without seeing or wiping anybody’s pay', async () => {

@@ -179,12 +179,14 @@ const MAY: Record<string, string> = {
     cash_reconciliations day_end_closures trading_day_overrides voids`,
   'staff read; owner change': `
     customers`,
+  'staff read; owner add; managers (of superiors owner) change': `
+    staff_attendance`,
   'staff read; owner remove': `
     product_price_level_prices`,
   'staff read; managers change': `
     woocommerce_stores`,
   'staff read; managers add, change': `
-    cash_register_sessions hdc_sessions staff_attendance terminal_shift_closures`,
+    cash_register_sessions hdc_sessions terminal_shift_closures`,
   'staff read; owner add, change, remove': `
     commissary_transfer_headers deposit_items franchisees price_levels tenant_themes`,
   'staff read; managers add, change, remove': `
@@ -212,7 +214,7 @@ const MAY: Record<string, string> = {
   'managers add': `
     offline_pos_review_runs`,
   'managers read': `
-    bi_report_schedule_runs health_scores hr_pay_runs late_sales_reconciliation_queue loyalty_stamp_cards
+    bi_report_schedule_runs health_scores hr_pay_frequencies hr_pay_periods hr_pay_runs late_sales_reconciliation_queue loyalty_stamp_cards
     loyalty_transactions patron_account_transactions price_change_history refund_vouchers
     royalty_calculations sales_invoice_lines sales_invoices security_audit_log terminal_heartbeats
     user_permissions user_roles waiter_commissions waiter_fraud_alerts woocommerce_audit_log`,
@@ -233,7 +235,7 @@ const MAY: Record<string, string> = {
     approved_substitutions menu_publish_jobs menu_publish_targets price_change_queue price_policies
     recipe_policies sharing_rules`,
   'managers read, add; head office change, remove': `
-    hr_deduction_types hr_earning_types hr_pay_frequencies hr_pay_periods`,
+    hr_deduction_types hr_earning_types`,
   'managers read; head office add, change, remove': `
     batch_update_items batch_updates bi_report_recipient_groups hr_positions patron_accounts`,
   'managers read; head office add': `

@@ -167,6 +167,9 @@ test('lets nobody pay himself, take over a record, or run the pay of others', as
     })
   const change = (name: string, what: string) =>
     `update hr_employees set ${what} where id = '${employee(name)}'`
+  const clocked = (person: string) =>
+    `insert into staff_attendance (branch_id, user_id, clock_in, clock_out)
+     values ('${BRANCH}', '${person}', '2027-01-04 06:00Z', '2027-01-04 21:00Z')`
   const cases: [string, string, number | 'refused'][] = [
     [BRANCH_MANAGER, change('waiter', 'basic_salary = 9000'), 1],
     [BRANCH_MANAGER, change('waiter', `employment_status = 'terminated'`), 1],
@@ -175,10 +178,22 @@ test('lets nobody pay himself, take over a record, or run the pay of others', as
     [CLERK, change('cleaner', `phone_mobile = '1'`), 1],
     [CLERK, change('cleaner', 'basic_salary = 9000'), 'refused'],
     [CLERK, change('cleaner', `user_id = '${CLERK}'`), 'refused'],
+    // The payslips are sent there.
+    [CLERK, change('cleaner', `email = 'clerk@example.com'`), 'refused'],
     [CLERK, change('manager', `user_id = '${CLERK}'`), 0],
     [LEADER, change('waiter', 'hourly_rate = 900'), 0],
     [OWNER, change('owner', 'basic_salary = 64000'), 1],
     [OWNER, `update hr_pay_runs set status = 'draft'`, 0],
+    // Hours are pay, and a month of one day would pay a salary each day.
+    [BRANCH_MANAGER, clocked(BRANCH_MANAGER), 'refused'],
+    [BRANCH_MANAGER, clocked(CASHIER), 1],
+    [
+      BRANCH_MANAGER,
+      `insert into hr_pay_periods (tenant_id, frequency_id, period_start, period_end)
+       select '${COMPANY}', id, '2027-02-01', '2027-02-01' from hr_pay_frequencies where code = 'monthly'`,
+      'refused',
+    ],
+    [OWNER, 'update hr_pay_frequencies set periods_per_year = 1', 0],
     [OWNER, 'update hr_payslips set net_pay = 1', 0],
     [
       BRANCH_MANAGER,

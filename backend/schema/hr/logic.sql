@@ -152,7 +152,7 @@ create trigger check_employee_login after insert or update of user_id on hr_empl
 create function note_pay_change() returns trigger language plpgsql security definer set search_path = public as $$
 declare
   _columns constant text[] := array[
-    'basic_salary', 'hourly_rate', 'pay_frequency', 'pay_method', 'tax_status', 'user_id', 'works_sundays'];
+    'basic_salary', 'hourly_rate', 'pay_frequency', 'pay_method', 'tax_status', 'user_id', 'works_sundays', 'email'];
   _changed text[];
 begin
   select array_agg(key order by key) into _changed

@@ -42,8 +42,9 @@ export function EmployeeForm({ employee }: { employee: Employee | null }) {
     employee_number: drawEmployeeNumber(colleagues),
   }))
   const save = saveEmployee(tenantId, employee?.account_id ?? null, { positions, departments })
+  const schema = (seesPay ? employeeSchema : papersSchema) as typeof employeeSchema
   const form = useRecordForm({
-    schema: (seesPay ? employeeSchema : papersSchema) as typeof employeeSchema,
+    schema,
     record: employee ?? begun,
     save: (change: RecordChange<Parameters<typeof save>[0]['values']>) =>
       save(change).catch((error) => {
@@ -85,9 +86,12 @@ export function EmployeeForm({ employee }: { employee: Employee | null }) {
     >
       <div className="grid grid-cols-1 content-start gap-4 sm:min-h-104 sm:grid-cols-6">
         {note && <p className="text-muted-foreground text-xs sm:col-span-6">{note}</p>}
-        {fields.map((field) => (
-          <EmployeeField key={field.name} control={control} field={field} />
-        ))}
+        {fields.map(
+          (field) =>
+            field.name in schema.shape && (
+              <EmployeeField key={field.name} control={control} field={field} />
+            ),
+        )}
         {open === 'employment' && (
           <EmploymentFields
             control={control}

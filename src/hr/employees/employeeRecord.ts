@@ -27,7 +27,6 @@ const PAPERS = {
   date_of_birth: z.string(),
   gender: z.string(),
   citizenship: z.string(),
-  email: text(),
   phone_mobile: text(),
   phone_home: text(),
   address_line1: text(),
@@ -59,6 +58,8 @@ const ACCOUNT = {
 /** Pay, whatever tells it, and what the equity returns need: for who pays these people. */
 const PAY = {
   user_id: z.string(),
+  // The payslips are sent there.
+  email: text(),
   pay_frequency: z.string(),
   pay_method: z.string(),
   basic_salary: amount(),

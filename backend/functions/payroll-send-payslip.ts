@@ -42,7 +42,8 @@ export default serverFunction({
     const payslips = await read<Payslip>(
       `select slip.id, nullif(trim(email), '') as email, internal.payslip_record(slip.id) as record
        from hr_payslips as slip join hr_employees as employee on employee.id = employee_id
-       where slip.id = any ($1) and slip.status <> 'cancelled' and internal.pays(employee_id)`,
+       where slip.id = any ($1) and slip.status <> 'cancelled'
+         and (user_id = access.caller() or internal.pays(employee_id))`,
       [wanted(input)],
     )
     return new Map(payslips.map((payslip) => [payslip.id, { to: payslip.email, mail: mailOf(payslip) }]))

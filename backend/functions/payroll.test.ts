@@ -103,4 +103,12 @@ it('pays a store once, mails each his payslip, and hands the bank its payments',
     ok: false,
     error: expect.stringContaining('is paid'),
   })
+
+  // Others set a manager's pay, and the payslip is still his.
+  await rows(
+    'update hr_employees set user_id = $1 where id = $2',
+    tenant.people.branch_manager.id,
+    employees.Thandi,
+  )
+  expect(await ask(manager, 'payroll-send-payslip', { payslip_ids })).toMatchObject({ sent: 1 })
 })

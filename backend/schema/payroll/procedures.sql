@@ -408,6 +408,9 @@ begin
       raise exception 'The deductions of % exceed the pay by R%', _person.name, -_net
         using errcode = 'check_violation';
     end if;
+    if _employee.date_engaged is null and _person.first_day is null then
+      _remarks := _remarks || internal.pay_remark(_person.name, _employee.id, 'Paid for the whole period: no date engaged on record');
+    end if;
     if _person.has_left_users then
       _remarks := _remarks || internal.pay_remark(_person.name, _employee.id, 'Paid, but no longer among the users: still employed?');
     end if;

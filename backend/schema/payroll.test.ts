@@ -153,12 +153,6 @@ describe('what a payslip comes to', () => {
   })
 
   it('takes unpaid leave off a salary, and pays leave by the hour as an average day', async () => {
-    const leave = async (employee_id: string, is_paid: boolean, start_date: string, end_date: string) => {
-      const type = { tenant_id: tenant, code: randomUUID(), name: 'Leave', is_paid }
-      const leave_type_id = await insert(db, 'hr_leave_types', type)
-      const days = { start_date, end_date, status: 'approved' }
-      await insert(db, 'hr_leave_requests', { tenant_id: tenant, employee_id, leave_type_id, ...days })
-    }
     const salaried = await hire({ basic_salary: 21_000 })
     await leave(salaried, false, '2027-01-28', '2027-02-03')
     const hourly = await hire({ hourly_rate: 50 })
@@ -173,8 +167,22 @@ describe('what a payslip comes to', () => {
     expect(await slipOf(salaried)).toMatchObject({ gross: 19_000 })
     // Twenty hours a week.
     expect(await slipOf(hourly)).toMatchObject({ gross: 1000 })
+
+    // Decided after the month was paid, as one day of unpaid leave was taken back: February has two days left of it.
+    await leave(hourly, true, '2027-01-28', '2027-01-29')
+    await db.query(`update hr_leave_requests set start_date = '2027-01-29' where employee_id = $1`, [salaried])
+    await run(await openRun('2027-02-01'))
+    expect(await slipOf(hourly)).toMatchObject({ gross: 400 })
+    expect(await slipOf(salaried)).toMatchObject({ gross: 18_900 })
   })
 })
+
+async function leave(employee_id: string, is_paid: boolean, start_date: string, end_date: string) {
+  const type = { tenant_id: tenant, code: randomUUID(), name: 'Leave', is_paid }
+  const leave_type_id = await insert(db, 'hr_leave_types', type)
+  const days = { start_date, end_date, status: 'approved' }
+  await insert(db, 'hr_leave_requests', { tenant_id: tenant, employee_id, leave_type_id, ...days })
+}
 
 /** Somebody who clocks in at the till. */
 async function clocked(): Promise<Columns> {

@@ -2431,6 +2431,7 @@ export type Database = {
         id: string
         net_pay: number
         other_deductions: number
+        paid_leave: number
         pay_date: string | null
         pay_method: string | null
         pay_run_id: string
@@ -2446,6 +2447,7 @@ export type Database = {
         tenant_id: string
         uif_employee: number
         uif_employer: number
+        unpaid_leave: number
         ytd_gross: number
         ytd_paye: number
         ytd_uif: number

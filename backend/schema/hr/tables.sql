@@ -270,6 +270,9 @@ create table hr_payslips (
   annual_earnings numeric(14,2) not null default 0,
   -- Null for a salary, which is paid for full time.
   hours numeric(8,2),
+  -- Days of leave that it has paid and left out. What was decided since comes with the next payslip.
+  paid_leave integer not null default 0,
+  unpaid_leave integer not null default 0,
   paye numeric(14,2) not null default 0,
   uif_employee numeric(14,2) not null default 0,
   uif_employer numeric(14,2) not null default 0,

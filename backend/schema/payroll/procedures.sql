@@ -221,6 +221,7 @@ declare
   _days integer;
   _next_number integer;
   _salary numeric;
+  _unpaid integer;
   _rate numeric;
   _regular numeric;
   _other numeric;
@@ -276,6 +277,9 @@ begin
     cross join lateral (
       select
         min(slip.period_start) as first_day,
+        range_agg(daterange(slip.period_start, slip.period_end, '[]')) as settled,
+        coalesce(sum(slip.paid_leave), 0) as paid_leave_before,
+        coalesce(sum(slip.unpaid_leave), 0) as unpaid_leave_before,
         coalesce(sum(gross_earnings) filter (where is_this_year), 0) as gross_before,
         coalesce(sum(paye) filter (where is_this_year), 0) as paye_before,
         coalesce(sum(uif_employee) filter (where is_this_year), 0) as uif_before
@@ -329,15 +333,16 @@ begin
     ) as items
     cross join lateral (
       select
-        count(distinct day) filter (where type.is_paid)::integer as paid_leave,
-        count(distinct day) filter (where not type.is_paid)::integer as unpaid_leave
+        -- Leave of days that a payslip has settled may have been decided, or cancelled, since.
+        count(distinct day) filter (where type.is_paid) - paid_leave_before as paid_leave,
+        count(distinct day) filter (where not type.is_paid) - unpaid_leave_before as unpaid_leave
       from hr_leave_requests as request
       join hr_leave_types as type on type.id = leave_type_id
       cross join lateral generate_series(
-        greatest(request.start_date, _period.period_start, date_engaged)::timestamp,
+        greatest(request.start_date, date_engaged)::timestamp,
         least(request.end_date, _period.period_end, date_terminated), interval '1 day') as day
       where request.employee_id = employee.id and request.status = 'approved' and extract(isodow from day) < 6
-        and request.start_date <= _period.period_end and request.end_date >= _period.period_start
+        and request.start_date <= _period.period_end and (day >= _period.period_start or day::date <@ settled)
     ) as leave
     where employee.id = any (_candidates)
       and (coalesce(date_terminated, _period.period_end) >= _period.period_start or hour_ids is not null)
@@ -354,6 +359,7 @@ begin
 
     _lines := '[]';
     _salary := 0;
+    _unpaid := _person.unpaid_leave;
     _rate := coalesce(_employee.hourly_rate, 0);
     if _employee.basic_salary > 0 then
       _id := null;
@@ -364,8 +370,8 @@ begin
           else greatest(0, internal.working_days(
             greatest(_period.period_start, _employee.date_engaged), least(_period.period_end, _employee.date_terminated)))
         end;
-        _unpaid constant integer := least(_person.unpaid_leave, _employed);
       begin
+        _unpaid := least(_unpaid, _employed);
         _salary := round(_employee.basic_salary * _employed / _days, 2);
         _lines := internal.pay_line(
           'earning', 'Basic Salary' || case when _employed < _days then format(': %s of %s days', _employed, _days) else '' end,
@@ -422,21 +428,22 @@ begin
 
     insert into hr_payslips as slip (
       tenant_id, pay_run_id, employee_id, payslip_number, status, pay_date, period_start, period_end, tax_year,
-      periods_per_year, pay_method, gross_earnings, taxable_earnings, annual_earnings, hours, paye, uif_employee, uif_employer,
-      sdl, other_deductions, net_pay, ytd_gross, ytd_paye, ytd_uif
+      periods_per_year, pay_method, gross_earnings, taxable_earnings, annual_earnings, hours, paid_leave, unpaid_leave, paye,
+      uif_employee, uif_employer, sdl, other_deductions, net_pay, ytd_gross, ytd_paye, ytd_uif
     ) values (
       _run.tenant_id, _run.id, _employee.id, format('PS-%s-%s', _year.tax_year, lpad((_next_number + 1)::text, 6, '0')),
       'processed', coalesce(_period.pay_date, _period.period_end), _period.period_start, _period.period_end, _year.tax_year,
       _frequency.periods_per_year, _employee.pay_method, _gross, _regular + _person.yearly, _person.yearly,
       case when coalesce(_employee.basic_salary, 0) = 0 then
         _person.worked + round(_person.paid_leave * _person.average_hours, 2) end,
-      _taxes.paye, _taxes.uif, _taxes.uif, _taxes.sdl, _person.deducted, _net,
+      _person.paid_leave, _unpaid, _taxes.paye, _taxes.uif, _taxes.uif, _taxes.sdl, _person.deducted, _net,
       _person.gross_before + _gross, _person.paye_before + _taxes.paye, _person.uif_before + _taxes.uif
     )
     on conflict (pay_run_id, employee_id) do update set
       status = excluded.status, pay_date = excluded.pay_date, pay_method = excluded.pay_method,
       gross_earnings = excluded.gross_earnings, taxable_earnings = excluded.taxable_earnings,
-      annual_earnings = excluded.annual_earnings, hours = excluded.hours, paye = excluded.paye,
+      annual_earnings = excluded.annual_earnings, hours = excluded.hours, paid_leave = excluded.paid_leave,
+      unpaid_leave = excluded.unpaid_leave, paye = excluded.paye,
       uif_employee = excluded.uif_employee, uif_employer = excluded.uif_employer, sdl = excluded.sdl,
       other_deductions = excluded.other_deductions, net_pay = excluded.net_pay, ytd_gross = excluded.ytd_gross,
       ytd_paye = excluded.ytd_paye, ytd_uif = excluded.ytd_uif

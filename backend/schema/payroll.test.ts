@@ -244,6 +244,9 @@ describe('pay runs', () => {
       expect.objectContaining({ text: expect.stringContaining('looked at them: 2027-01-05') }),
     )
 
+    const second = await openRun('2027-01-11', 'weekly')
+    expect((await run(second)).remarks).toContainEqual(first.remarks[0])
+
     // A till that was offline tells of the Monday evening, and the manager has corrected the Tuesday.
     await clock(employee, '2027-01-04T18:00+02', '2027-01-04T20:00+02')
     await db.query(
@@ -251,11 +254,22 @@ describe('pay runs', () => {
       [employee],
     )
     await clock(employee, '2027-01-11T08:00+02', '2027-01-11T12:00+02')
-    await run(await openRun('2027-01-11', 'weekly'))
+    await run(second)
     expect(await slipOf(employee)).toMatchObject({ gross: 1500 })
     expect(
       await value(db, 'select sum(worked_hours) from hr_timesheets where employee_id = $1', employee),
     ).toBe(23)
+  })
+
+  it('name who gets nothing for want of a salary, a rate or hours, and who may be paid too much', async () => {
+    for (const columns of [{}, { hourly_rate: 50 }, { basic_salary: 5000 }]) await hire(columns)
+    const { remarks } = await run(await openRun('2027-01-01'))
+    expect(remarks.map(({ text }) => text)).toEqual([
+      'Not paid: has neither a salary nor an hourly rate',
+      'Not paid: no hours',
+      'Paid for the whole period: no date engaged on record',
+      'Has no bank account on record',
+    ])
   })
 
   it("are refused without the year's tables, and where deductions exceed the pay", async () => {

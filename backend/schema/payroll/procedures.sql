@@ -295,15 +295,16 @@ begin
         coalesce(sum(sunday_hours) filter (where is_due), 0) as sundays,
         coalesce(sum(public_holiday_hours) filter (where is_due), 0) as holidays,
         string_agg(to_char(work_date, 'YYYY-MM-DD'), ', ' order by work_date)
-          filter (where sheet.status = 'review' and work_date >= _period.period_start) as unseen,
+          filter (where sheet.status = 'review' and is_near) as unseen,
         -- An average day: what the weeks with work came to, of five days each.
         coalesce(sum(worked_hours - overtime_hours) filter (where is_recent)
           / nullif(5 * count(distinct date_trunc('week', work_date)) filter (where is_recent), 0), 0) as average_hours
       from hr_timesheets as sheet
+      -- Hours from before the first payslip were paid elsewhere.
+      cross join lateral (select work_date >= least(_period.period_start, first_day) as is_near) as time
       cross join lateral (
         select
-          payslip_id is null and sheet.status <> 'review'
-            and work_date >= least(_period.period_start, coalesce(first_day, _period.period_start)) as is_due,
+          payslip_id is null and sheet.status <> 'review' and is_near as is_due,
           work_date < _period.period_start and worked_hours > 0 as is_recent
       ) as which
       where sheet.employee_id = employee.id and work_date <= _period.period_end
@@ -394,7 +395,13 @@ begin
     _regular := coalesce((select sum((line ->> 'amount')::numeric) from jsonb_array_elements(_lines) as line), 0);
     _gross := _regular + _person.earned;
     _regular := _regular + _person.taxable - _person.yearly;
-    continue when _gross = 0 and _person.deducted = 0;
+    if _gross = 0 and _person.deducted = 0 then
+      if coalesce(_employee.basic_salary, 0) = 0 then
+        _remarks := _remarks || internal.pay_remark(_person.name, _employee.id,
+          case when _rate = 0 then 'Not paid: has neither a salary nor an hourly rate' else 'Not paid: no hours' end);
+      end if;
+      continue;
+    end if;
     if _employee.tax_status = 'directive' and _employee.directive_percent is null then
       raise exception '% has a tax directive without its percentage', _person.name
         using errcode = 'check_violation';

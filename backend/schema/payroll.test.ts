@@ -170,7 +170,9 @@ describe('what a payslip comes to', () => {
 
     // Decided after the month was paid, as one day of unpaid leave was taken back: February has two days left of it.
     await leave(hourly, true, '2027-01-28', '2027-01-29')
-    await db.query(`update hr_leave_requests set start_date = '2027-01-29' where employee_id = $1`, [salaried])
+    await db.query(`update hr_leave_requests set start_date = '2027-01-29' where employee_id = $1`, [
+      salaried,
+    ])
     await run(await openRun('2027-02-01'))
     expect(await slipOf(hourly)).toMatchObject({ gross: 400 })
     expect(await slipOf(salaried)).toMatchObject({ gross: 18_900 })
@@ -270,6 +272,14 @@ describe('pay runs', () => {
       'Paid for the whole period: no date engaged on record',
       'Has no bank account on record',
     ])
+
+    // Hired when the month was paid already.
+    await hire({ basic_salary: 5000, date_engaged: '2027-01-18', pay_method: 'cash' })
+    const february = await run(await openRun('2027-02-01'))
+    expect(february.remarks.map(({ text }) => text)).toContain(
+      'Has no payslip for the period before: another run of it pays those days',
+    )
+    expect((await run(await openRun('2027-01-01'))).payslip_count).toBe(1)
   })
 
   it("are refused without the year's tables, and where deductions exceed the pay", async () => {
@@ -312,6 +322,9 @@ describe('pay runs', () => {
     // Gross 43,000 with 287.12 of UIF and 430 of SDL.
     expect(posted).toEqual({ 6100: 43_717.12, 2300: 6208.99, 2400: 500, 2310: 37_008.13 })
     await expect(run(first)).rejects.toThrow('is paid')
+    const bonusOn = (day: string) => item(employee, 'BONUS', 100, { start_date: day, end_date: day })
+    await expect(bonusOn('2027-01-27')).rejects.toThrow('The days until 31 January 2027 are paid')
+    await bonusOn('2027-02-01')
     await expect(cancel(first, true)).rejects.toThrow('The bank has paid')
     await cancel(first, false)
     expect(await balances()).toEqual({})

@@ -185,6 +185,22 @@ end $$;
 create trigger note_account_change after insert or update or delete on hr_banking_details
   for each row execute function note_account_change();
 
+-- A bonus or a correction for days that are paid already would come with no run at all.
+create function refuse_settled_item() returns trigger language plpgsql security definer set search_path = public as $$
+declare
+  _paid_until date;
+begin
+  select max(period_end) into _paid_until from hr_payslips
+  where employee_id = new.employee_id and status = 'paid' and new.end_date between period_start and period_end;
+  if _paid_until is not null then
+    raise exception 'The days until % are paid: choose a later one, and it comes with the next run',
+      to_char(_paid_until, 'FMDD FMMonth YYYY') using errcode = 'check_violation';
+  end if;
+  return null;
+end $$;
+create trigger refuse_settled_item after insert on hr_recurring_items for each row
+  when (new.end_date is not null) execute function refuse_settled_item();
+
 -- What has been declared stays as it was declared. A filing is opened again before it is corrected.
 create function keep_submitted_filing() returns trigger language plpgsql as $$
 begin

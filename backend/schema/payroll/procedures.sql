@@ -219,6 +219,7 @@ declare
   _paid uuid[] := '{}';
   _candidates uuid[];
   _days integer;
+  _follows_run boolean;
   _next_number integer;
   _salary numeric;
   _unpaid integer;
@@ -258,6 +259,10 @@ begin
     _period.period_end);
 
   _days := internal.working_days(_period.period_start, _period.period_end);
+  _follows_run := exists (
+    select from hr_pay_runs as run join hr_pay_periods as period on period.id = period_id
+    where run.tenant_id = _run.tenant_id and frequency_id = _frequency.id and run.status in ('processed', 'paid')
+      and period_end = _period.period_start - 1);
   select coalesce(max(substring(payslip_number from '\d+$')::integer), 0) into _next_number
   from hr_payslips where tenant_id = _run.tenant_id and tax_year = _year.tax_year;
 
@@ -277,6 +282,7 @@ begin
     cross join lateral (
       select
         min(slip.period_start) as first_day,
+        max(slip.period_end) as last_day,
         range_agg(daterange(slip.period_start, slip.period_end, '[]')) as settled,
         coalesce(sum(slip.paid_leave), 0) as paid_leave_before,
         coalesce(sum(slip.unpaid_leave), 0) as unpaid_leave_before,
@@ -423,6 +429,9 @@ begin
     end if;
     if _employee.date_engaged is null and _person.first_day is null then
       _remarks := _remarks || internal.pay_remark(_person.name, _employee.id, 'Paid for the whole period: no date engaged on record');
+    end if;
+    if _salary > 0 and _follows_run and coalesce(_person.last_day + 1, _employee.date_engaged) < _period.period_start then
+      _remarks := _remarks || internal.pay_remark(_person.name, _employee.id, 'Has no payslip for the period before: another run of it pays those days');
     end if;
     if _person.has_left_users then
       _remarks := _remarks || internal.pay_remark(_person.name, _employee.id, 'Paid, but no longer among the users: still employed?');

@@ -88,9 +88,7 @@ export function EmployeeForm({ employee }: { employee: Employee | null }) {
         {note && <p className="text-muted-foreground text-xs sm:col-span-6">{note}</p>}
         {fields.map(
           (field) =>
-            field.name in schema.shape && (
-              <EmployeeField key={field.name} control={control} field={field} />
-            ),
+            field.name in schema.shape && <EmployeeField key={field.name} control={control} field={field} />,
         )}
         {open === 'employment' && (
           <EmploymentFields

@@ -130,6 +130,7 @@ function ItemForm({ tenantId, last, onSaved }: ItemFormProps) {
     onSaved: (_, { values }) => onSaved(values),
   })
   const { control, setValue, watch } = form
+  const offered = components?.[watch('kind')] ?? []
   const paid = colleagues.filter(
     ({ is_active, branch_id, user_id }) =>
       is_active && holds('pay_staff', branch_id) && (mayChangeOwn || user_id !== ownId),
@@ -162,11 +163,18 @@ function ItemForm({ tenantId, last, onSaved }: ItemFormProps) {
           )}
         </FormField>
         <FormField control={control} name="component_id" label="Component" required>
-          {(field) => (
+          {({ onValueChange, ...field }) => (
             <Select
               {...field}
               placeholder="Pick component"
-              options={(components?.[watch('kind')] ?? []).map(({ id, label }) => ({ value: id, label }))}
+              options={offered.map(({ id, label }) => ({ value: id, label }))}
+              onValueChange={(next) => {
+                onValueChange(next)
+                // Without an end it would come with every run from now on.
+                const isOnce = offered.some(({ id, code }) => id === next && code === 'BONUS')
+                if (isOnce && !watch('end_date'))
+                  setValue('end_date', watch('start_date'), { shouldDirty: true })
+              }}
             />
           )}
         </FormField>

@@ -92,6 +92,7 @@ async function live(random: Random, company: Company, monday: number): Promise<v
         ],
       )
     }
+    await rest(random, company, id, monday)
     const what = random.upTo(30)
     if (what === 0) {
       await db.query(
@@ -107,6 +108,21 @@ async function live(random: Random, company: Company, monday: number): Promise<v
       await db.query('update hr_banking_details set account_number = $2 where employee_id = $1', [id, '1'])
     }
   }
+}
+
+/** Leave is decided before it begins, or weeks after it was paid, and sometimes taken back. */
+async function rest(random: Random, { id }: Company, employee: string, monday: number): Promise<void> {
+  if (random.chance(0.1)) {
+    const start = monday + 7 * (random.upTo(4) - 2)
+    const isPaid = random.chance(0.7)
+    await db.query(
+      `insert into hr_leave_requests (tenant_id, employee_id, leave_type_id, start_date, end_date, status)
+       select $1, $2, id, $3, $4, 'approved' from hr_leave_types where tenant_id = $1 and code = $5`,
+      [id, employee, dayAfter(start), dayAfter(start + (isPaid ? 2 : 0)), isPaid ? 'ANNUAL' : 'UNPAID'],
+    )
+  }
+  if (random.chance(0.03))
+    await db.query(`update hr_leave_requests set status = 'cancelled' where employee_id = $1`, [employee])
 }
 
 /** The office works a run out, once or more often, and goes some way with it. */
@@ -208,6 +224,25 @@ async function check({ id, book }: Company): Promise<void> {
       id,
     ),
     'hours that were paid not at all or twice',
+  ).toEqual([])
+
+  expect(
+    await rows(
+      `select employee_number, taken, settled
+       from hr_employees as employee
+       cross join lateral (
+         select count(distinct day)::integer as taken
+         from hr_leave_requests as request
+         cross join generate_series(greatest(start_date, date_engaged)::timestamp, end_date, interval '1 day') as day
+         where request.employee_id = employee.id and request.status = 'approved' and exists (
+           select from hr_payslips where employee_id = employee.id and status <> 'cancelled' and day between period_start and period_end)
+       ) as leave
+       cross join lateral (select coalesce(sum(paid_leave + unpaid_leave), 0) as settled from hr_payslips
+         where employee_id = employee.id and status <> 'cancelled') as slips
+       where tenant_id = $1 and pay_frequency = 'weekly' and basic_salary > 0 and date_terminated is null and taken <> settled`,
+      id,
+    ),
+    'leave that was settled not at all or twice',
   ).toEqual([])
 
   const [sums] = await rows<Record<string, number>>(

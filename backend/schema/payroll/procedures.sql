@@ -222,6 +222,7 @@ declare
   _follows_run boolean;
   _next_number integer;
   _salary numeric;
+  _leave integer;
   _unpaid integer;
   _rate numeric;
   _regular numeric;
@@ -366,6 +367,7 @@ begin
 
     _lines := '[]';
     _salary := 0;
+    _leave := _person.paid_leave;
     _unpaid := _person.unpaid_leave;
     _rate := coalesce(_employee.hourly_rate, 0);
     if _employee.basic_salary > 0 then
@@ -387,10 +389,12 @@ begin
             'earning', format('Unpaid leave: %s days', _unpaid), 3601, -_employee.basic_salary * _unpaid / _days);
       end;
     else
+      -- Leave that was paid and then cancelled is taken back from hours, as far as there are any.
+      _leave := greatest(_leave, -floor(_person.worked / nullif(_person.average_hours, 0)));
       _lines := internal.hours_line(
         'Ordinary hours', 3601, _person.worked - _person.overtime - _person.sundays - _person.holidays, _rate)
         || internal.hours_line(
-          format('Leave, %s days', _person.paid_leave), 3601, round(_person.paid_leave * _person.average_hours, 2), _rate);
+          format('Leave, %s days', _leave), 3601, round(_leave * _person.average_hours, 2), _rate);
     end if;
     -- A salary holds holidays, and the Sundays of those who ordinarily work them, once already.
     _lines := _lines || internal.hours_line('Overtime', 3607, _person.overtime, _rate * 1.5)
@@ -451,8 +455,8 @@ begin
       'processed', coalesce(_period.pay_date, _period.period_end), _period.period_start, _period.period_end, _year.tax_year,
       _frequency.periods_per_year, _employee.pay_method, _gross, _regular + _person.yearly, _person.yearly,
       case when coalesce(_employee.basic_salary, 0) = 0 then
-        _person.worked + round(_person.paid_leave * _person.average_hours, 2) end,
-      _person.paid_leave, _unpaid, _taxes.paye, _taxes.uif, _taxes.uif, _taxes.sdl, _person.deducted, _net,
+        _person.worked + round(_leave * _person.average_hours, 2) end,
+      _leave, _unpaid, _taxes.paye, _taxes.uif, _taxes.uif, _taxes.sdl, _person.deducted, _net,
       _person.gross_before + _gross, _person.paye_before + _taxes.paye, _person.uif_before + _taxes.uif
     )
     on conflict (pay_run_id, employee_id) do update set

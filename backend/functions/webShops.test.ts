@@ -2,7 +2,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
 import { linkShop } from '../storefront/fixtures'
 import { type StandInShop, startStandInShop } from '../storefront/standIn'
 import { workForShops } from '../storefront/work'
-import { type Backend, clientFor, startTestBackend } from '../testing'
+import { type Backend, clientFor, newPerson, startTestBackend } from '../testing'
 import { newSale, openShop, type Shop } from './sync-terminal-data/fixtures'
 
 let backend: Backend
@@ -220,6 +220,28 @@ it('links what is in the shop, by code before name, and creates only what is mis
   )
   expect(error).toBeNull()
   expect(await rowsOf(links, [branchId])).toEqual([{ product_id: shop.cola, wc: made[0]!.id }])
+})
+
+it('lets nobody but who manages a shop say what its goods are', async () => {
+  const { storeId } = await linkShop(backend, web, shop.tenant)
+  const [elsewhere] = await rowsOf<{ id: string }>(
+    `insert into branches (customer_id, name, code) values ($1, 'Elsewhere', left(gen_random_uuid()::text, 8)) returning id`,
+    [shop.tenant.id],
+  )
+  const neighbour = await clientFor(
+    backend,
+    await newPerson(backend, 'branch_manager', { tenantId: shop.tenant.id, branchId: elsewhere!.id }),
+  )
+  const link = (branch_id: string, client = manager) =>
+    client.from('woocommerce_product_links').insert({
+      tenant_id: shop.tenant.id,
+      branch_id,
+      store_id: storeId,
+      product_id: shop.cola,
+      wc_product_id: 7,
+    })
+  expect((await link(elsewhere!.id, neighbour)).error).toMatchObject({ code: '42501' })
+  expect((await link(shop.tenant.branchId)).error).toBeNull()
 })
 
 it('sends stored keys to no other host, and refuses what is no public shop', async () => {

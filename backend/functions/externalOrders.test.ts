@@ -98,6 +98,9 @@ it('completes what was paid elsewhere: no drawer has that money, and nobody is a
     cooked: 2,
     stock: 8,
   })
+  expect(await rowsOf('select from security_audit_log where branch_id = $1', [shop.tenant.branchId])).toEqual(
+    [],
+  )
 })
 
 it('leaves an order alone that it can’t match, and takes it once that was mended', async () => {

@@ -195,6 +195,18 @@ it('gives an order to one till, lets another take it over, and sells it once', a
   })
 })
 
+it('has somebody look at goods that were paid online by nobody', async () => {
+  const { id } = await web.order({ items: burgers, method: 'cod', isPaid: false, status: 'processing' })
+  for (const woo_order_ids of [[], [(await orderOf(id)).id]]) {
+    const item = { ...newSale(shop, { payment_method: 'paid_online' }), woo_order_ids }
+    item.pos_payments = [{ id: randomUUID(), payment_method: 'paid_online', amount: 38 }]
+    expect(await shop.ask('sync_sale', { item })).toMatchObject({
+      ok: true,
+      warning: expect.stringContaining('paid online, and no order was'),
+    })
+  }
+})
+
 it('makes the sale of a paid order that is collected without a till, and of no other', async () => {
   const { id } = await web.order({
     items: [{ product_id: 77, name: 'Cola', quantity: 3, total: 100 }],

@@ -82,11 +82,12 @@ export async function acceptOrder(
     saleId,
     order.order_number,
   ])
-  if (order.payment_state === 'paid') await completePaid(sql, { orderId: order.id, saleId, place })
   await sql.query(
     `update external_orders set state = 'accepted', sale_handoff_status = 'linked', tillora_sale_id = $2 where id = $1`,
     [order.id, saleId],
   )
+  // Tied to it before: what is paid online without an order is looked into.
+  if (order.payment_state === 'paid') await completePaid(sql, { orderId: order.id, saleId, place })
   return { ok: true as const, saleId, stations }
 }
 

@@ -191,9 +191,11 @@ declare
   _order woocommerce_orders;
   _is_told boolean;
   _paid numeric := 0;
+  _unknown numeric;
   _warnings text[] := '{}';
 begin
-  if _orders = '{}' then
+  if _orders = '{}' and _item #>> '{sale,payment_method}' is distinct from 'paid_online' and not exists (
+    select from jsonb_array_elements(_item -> 'pos_payments') as part where part ->> 'payment_method' = 'paid_online') then
     return _warnings;
   end if;
   select * into _sale from sales where id = _sale_id;
@@ -238,6 +240,14 @@ begin
   if _paid <> 0 and abs(_paid - internal.paid_by(_sale_id, 'paid_online')) > 0.01 then
     _warnings := _warnings || format('R%s was paid in the web shop, and R%s of it was rung up',
       _paid, internal.paid_by(_sale_id, 'paid_online'));
+  elsif _paid = 0 then
+    -- No drawer and no card machine would miss it.
+    _unknown := internal.paid_by(_sale_id, 'paid_online')
+      - (select coalesce(sum(total), 0) from woocommerce_orders where tillora_sale_id = _sale_id and paid_online)
+      - (select coalesce(sum(total), 0) from external_orders where tillora_sale_id = _sale_id and payment_state = 'paid');
+    if _unknown > 0.01 then
+      _warnings := _warnings || format('R%s was rung up as paid online, and no order was', _unknown);
+    end if;
   end if;
   if _warnings <> '{}' then
     perform internal.note_risk(

@@ -167,14 +167,14 @@ const MAY: Record<string, string> = {
     woocommerce_order_items woocommerce_orders yoco_config zapper_config`,
   'staff read, add': `
     stock_adjustments stocktake_events`,
-  'staff read, add, change': 'reservations',
+  'staff read, add, change': `
+    delivery_orders reservations`,
   'staff read, change': `
     delivery_notes stocktake_items`,
   'staff read, add, change, remove': `
-    branch_printers delivery_orders document_line_units prep_sheet_items prep_sheets
-    production_batch_ingredients production_batches quote_items quotes sales_order_lines sales_orders
-    stock_issue_items stock_issues stock_location_transfer_lines stock_location_transfers transfer_headers
-    transfer_lines`,
+    branch_printers document_line_units prep_sheet_items prep_sheets production_batch_ingredients
+    production_batches quote_items quotes sales_order_lines sales_orders stock_issue_items stock_issues
+    stock_location_transfer_lines stock_location_transfers transfer_headers transfer_lines`,
   'staff read; managers add': `
     cash_reconciliations day_end_closures trading_day_overrides voids`,
   'staff read; owner change': `

@@ -326,12 +326,23 @@ it('cuts the link and keeps what was paid, and a new link knows it again', async
   expect(await orders()).toEqual([{ id: open.id, state: 'received' }])
 
   const meanwhile = await order()
+  const [{ id: orderId }] = (await rowsOf<{ id: string }>(
+    'select id from woocommerce_orders where branch_id = $1',
+    [branchId],
+  )) as [{ id: string }]
+  await ask('woocommerce-update-order-status', {
+    orderId,
+    branchId,
+    action: 'collected',
+    signedByName: 'Thandi',
+  })
   await save()
   await sync()
   expect(await orders()).toEqual([
-    { id: open.id, state: 'received' },
+    { id: open.id, state: 'completed' },
     { id: meanwhile.id, state: 'received' },
   ])
+  expect(web.orders.get(open.id)).toMatchObject({ status: 'completed' })
 })
 
 it('tells a shop that has moved from another one, whose orders have the same numbers', async () => {

@@ -38,6 +38,14 @@ export async function makeLink(sql: Sql, branchId: string, storeUrl: string): Pr
     'update woocommerce_orders set store_id = $1 where branch_id = $2 and store_id is null and store_url = $3',
     [id, branchId, storeUrl],
   )
+  // Handed out or cancelled while there was nobody to tell.
+  await sql.query(
+    `select internal.tell_web_shop(store_id, 'order_status', wc_order_id::text, jsonb_build_object('status', state))
+     from woocommerce_orders
+     where store_id = $1 and wc_status in ('pending', 'on-hold', 'processing')
+       and (state = 'completed' and tillora_sale_id is not null or state = 'cancelled' and cancelled_here)`,
+    [id],
+  )
   return id
 }
 

@@ -85,15 +85,21 @@ interface PrepTimeProps {
 /** Written when the field is left: half a number would count for orders that come meanwhile. */
 function PrepTime({ minutes, onChange }: PrepTimeProps) {
   const [typed, type] = useState<number | null>()
+  const [isRefused, setRefused] = useState(false)
   function leave() {
     if (typed === undefined) return
     const next = typed || USUAL_MINUTES
-    if (next < FEWEST_MINUTES || next > MOST_MINUTES) return
+    const isOutside = next < FEWEST_MINUTES || next > MOST_MINUTES
+    setRefused(isOutside)
+    if (isOutside) return
     type(undefined)
     if (next !== minutes) onChange(next)
   }
   return (
-    <Field label="Default Prep Time (min)">
+    <Field
+      label="Default Prep Time (min)"
+      error={isRefused ? `Not saved: from ${FEWEST_MINUTES} to ${MOST_MINUTES} minutes` : undefined}
+    >
       {(aria) => (
         <NumberField
           {...aria}

@@ -1,4 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
+import { Link } from 'react-router'
+import { tabPath } from '@/backoffice/tabs/officePage'
 import { PageHeader } from '@/ui/PageHeader'
 import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
@@ -49,11 +51,14 @@ function DeliverySection() {
     <section className="max-w-prose space-y-2">
       <h2 className="font-semibold">Uber Eats & Mr D Food</h2>
       <p>
-        Delivery platform integration is managed in the <strong>Delivery Platforms</strong> settings page.
-      </p>
-      <p className="text-muted-foreground">
-        Navigate to <strong>Setup → Delivery Platforms</strong> to configure Uber Eats and Mr D Food, link
-        stores, and manage incoming orders.
+        Delivery platform integration is managed in the{' '}
+        <Link
+          className="focus-ring rounded-sm font-semibold underline underline-offset-4"
+          to={tabPath('delivery-platforms')}
+        >
+          Delivery Platforms
+        </Link>{' '}
+        settings page: configure Uber Eats and Mr D Food there, and link their stores.
       </p>
     </section>
   )

@@ -126,7 +126,9 @@ function SaleRow({ sale, onChoose, action, busyId }: SaleListActions & { sale: F
           <span className="flex flex-wrap gap-x-2 text-muted-foreground text-sm tabular-nums">
             {when}
             {sale.credited > 0 && <CreditNote sale={sale} />}
-            {payment_method && <span className="first-letter:uppercase">{payment_method}</span>}
+            {payment_method && (
+              <span className="first-letter:uppercase">{payment_method.replaceAll('_', ' ')}</span>
+            )}
             {table_number && <span>Table {table_number}</span>}
             {customer_name && <span className="min-w-0 truncate">{customer_name}</span>}
             {sale.payment_status === 'voided' && <State>Voided</State>}

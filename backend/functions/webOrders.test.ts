@@ -195,6 +195,19 @@ it('gives an order to one till, lets another take it over, and sells it once', a
   })
 })
 
+it('lists what nobody has rung up before any evening of orders that somebody has', async () => {
+  const { id } = await web.order({ items: burgers })
+  await shop.ask('sync_sale', { item: newSale(shop) })
+  await rowsOf(
+    `insert into woocommerce_orders (branch_id, store_id, wc_order_id, state, received_at, tillora_sale_id)
+     select branch_id, $2, 90000 + n, 'loaded_at_pos', now() + interval '1 minute', id
+     from sales, generate_series(1, 200) as n where branch_id = $1`,
+    [shop.tenant.branchId, storeId],
+  )
+  const { orders } = await shop.ask('list_web_orders', {})
+  expect(orders.map(({ wc_order_id }) => wc_order_id)).toContain(id)
+})
+
 it('has somebody look at goods that were paid online by nobody', async () => {
   const { id } = await web.order({ items: burgers, method: 'cod', isPaid: false, status: 'processing' })
   for (const woo_order_ids of [[], [(await orderOf(id)).id]]) {

@@ -42,7 +42,10 @@ export type ListedWebOrder = Pick<
   items: Item[]
 }
 
-/** The branch's orders from its web shop, the newest first: what is open, however old, and then the latest. */
+/**
+ * The branch's orders from its web shop, the newest first: what nobody has rung up yet, however old, and then the latest. Few
+ * stores mark each order as collected that they have rung up.
+ */
 export default terminalAction({
   openToStaff: true,
   fields: z.object({}),
@@ -59,7 +62,8 @@ export default terminalAction({
            from woocommerce_order_items where order_id = orders.id) as items
        from (
          select * from woocommerce_orders where branch_id = $1
-         order by state in ('completed', 'cancelled', 'failed'), received_at desc limit ${SHOWN}) as orders
+         order by tillora_sale_id is not null or state in ('completed', 'cancelled', 'failed'), received_at desc
+         limit ${SHOWN}) as orders
        left join terminals on terminals.id = loaded_terminal_id
        left join sales on sales.id = tillora_sale_id
        order by received_at desc`,

@@ -27,8 +27,16 @@ export const numberOf = ({
 
 export type QueueFilter = 'active' | 'received' | 'loaded_at_pos' | 'completed' | 'all'
 
-const passes = ({ state }: WebOrder, filter: QueueFilter) =>
-  filter === 'all' || (filter === 'active' ? !FINISHED.includes(state) : state === filter)
+const DAY_MS = 86_400_000
+
+/** Few stores mark each order as collected that was paid at a till. A day later nobody waits for it any more. */
+const isLongGone = ({ tillora_sale_id, received_at }: WebOrder) =>
+  tillora_sale_id !== null && Date.parse(received_at ?? '') < Date.now() - DAY_MS
+
+function passes(order: WebOrder, filter: QueueFilter): boolean {
+  if (filter === 'active') return !FINISHED.includes(order.state) && !isLongGone(order)
+  return filter === 'all' || order.state === filter
+}
 
 export const countOf = (orders: readonly WebOrder[], filter: QueueFilter) =>
   orders.filter((order) => passes(order, filter)).length

@@ -251,6 +251,13 @@ it('makes the sale of a paid order that is collected without a till, and of no o
     ok: false,
     error: expect.stringContaining('is not paid yet'),
   })
+  const { id: dollars } = await orderOf((await web.order({ items: burgers, currency: 'USD' })).id)
+  for (const action of ['load', 'collected']) {
+    expect(await act(dollars, action, { signedByName: 'Thandi' })).toMatchObject({
+      ok: false,
+      error: expect.stringContaining('is in USD'),
+    })
+  }
 })
 
 it('asks the shop for orders whose notices were lost, and has it send notices again', async () => {

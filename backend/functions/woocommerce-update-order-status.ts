@@ -84,17 +84,19 @@ const STATES: Record<string, string> = {
 const movedOn = ({ name, state }: WebOrder) =>
   new Refusal(`Order ${name} is ${STATES[state] ?? state}.`, { code: 'CHANGED' })
 
+/** $10 would be rung up as R10. */
+function demandRand({ name, currency }: WebOrder): void {
+  if (!currency || currency === 'ZAR') return
+  throw new Refusal(`Order ${name} is in ${currency}. A till sells in rand.`, { code: 'INVALID' })
+}
+
 async function load({ sql, input }: Call, order: WebOrder, place: Place): Promise<LoadedOrder> {
   if (!place.terminalId) throw new Refusal('An order is loaded at a till.', { code: 'OTHER_BRANCH' })
   if (order.tillora_sale_id) {
     throw new Refusal(`Order ${order.name} was rung up already.`, { code: 'ORDER_SETTLED' })
   }
   if (order.state !== 'received' && order.state !== 'loaded_at_pos') throw movedOn(order)
-  if (order.currency && order.currency !== 'ZAR') {
-    throw new Refusal(`Order ${order.name} is in ${order.currency}. A till sells in rand.`, {
-      code: 'INVALID',
-    })
-  }
+  demandRand(order)
   const isElsewhere = order.state === 'loaded_at_pos' && order.loaded_terminal_id !== place.terminalId
   if (isElsewhere && !input.takeOver && order.loaded_terminal_id !== input.heldAt) {
     const where = order.till ? `At ${order.till}` : 'At another till'
@@ -167,6 +169,7 @@ async function collect({ sql, input }: Call, order: WebOrder, place: Place): Pro
         },
       )
     }
+    demandRand(order)
     await sellWebOrder(sql, order, place)
   }
   await sql.query(

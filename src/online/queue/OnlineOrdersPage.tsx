@@ -1,5 +1,6 @@
 import { ChevronLeft } from 'lucide-react'
 import { Link, Navigate, useNavigate } from 'react-router'
+import { isManagerRole } from '@/backoffice/permissions/useMayManage'
 import { useRightsWatch } from '@/backoffice/permissions/useRightsWatch'
 import { usePlaceInAddress } from '@/backoffice/place/usePlaceInAddress'
 import { usePortalContext } from '@/core/portal/PortalProvider'
@@ -15,7 +16,7 @@ import { WebOrderQueue } from './WebOrderQueue'
 
 /** The queue of web orders for who is signed in to the back office. A till shows it over the sale. */
 export default function OnlineOrdersPage() {
-  const { user, loading } = useAuth()
+  const { user, userRole, loading } = useAuth()
   const { context, isOwnContext } = usePortalContext()
   const { isHere } = usePlaceInAddress()
   const navigate = useNavigate()
@@ -44,6 +45,7 @@ export default function OnlineOrdersPage() {
           branchId={branchId}
           storeName={tenantName}
           branchName={branchName}
+          mayCancel={hasTill || isManagerRole(userRole)}
           onLoad={
             hasTill
               ? ({ id }) => {

@@ -18,7 +18,7 @@ interface WebOrderCardProps {
   onLoad?: () => void
   onReady: () => void
   onCollect: () => void
-  onCancel: () => void
+  onCancel?: () => void
 }
 
 export function WebOrderCard({ order, isBusy, onLoad, onReady, onCollect, onCancel }: WebOrderCardProps) {
@@ -87,7 +87,7 @@ export function WebOrderCard({ order, isBusy, onLoad, onReady, onCollect, onCanc
             Mark collected & print slip
           </Button>
         )}
-        {mayCancel && (
+        {mayCancel && onCancel && (
           <Button variant="outline" className="text-destructive" disabled={isBusy} onClick={onCancel}>
             Cancel
           </Button>

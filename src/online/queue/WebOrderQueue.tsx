@@ -26,6 +26,8 @@ interface WebOrderQueueProps {
   branchName?: string | null
   /** Brings an order to the till; missing where there is none. */
   onLoad?: (order: WebOrder) => void
+  /** Orders are taken away at a till, or by a manager. */
+  mayCancel: boolean
 }
 
 const FILTERS: readonly { value: QueueFilter; label: string }[] = [
@@ -36,7 +38,7 @@ const FILTERS: readonly { value: QueueFilter; label: string }[] = [
 ]
 
 /** What the branch's web shop has sold, and where it stands. In the back office and over the till. */
-export function WebOrderQueue({ branchId, storeName, branchName, onLoad }: WebOrderQueueProps) {
+export function WebOrderQueue({ branchId, storeName, branchName, onLoad, mayCancel }: WebOrderQueueProps) {
   const { data: orders, error, isPending, refetch } = useWebOrders(branchId)
   const [filter, setFilter] = useState<QueueFilter>('active')
   const [search, setSearch] = useState('')
@@ -91,7 +93,7 @@ export function WebOrderQueue({ branchId, storeName, branchName, onLoad }: WebOr
             if (await moving.attempt({ order, action: 'ready' })) notify.success('Order marked ready')
           }}
           onCollect={() => ask({ order, for: 'collected' })}
-          onCancel={() => ask({ order, for: 'cancel' })}
+          onCancel={mayCancel ? () => ask({ order, for: 'cancel' }) : undefined}
         />
       ))}
       {asked?.for === 'collected' && (

@@ -31,6 +31,7 @@ export default function OnlineOrdersSheet() {
             branchId={session.branch_id}
             storeName={businessName}
             branchName={branchData?.name}
+            mayCancel
             onLoad={async ({ id }) => {
               if (await loadWebOrder(till, id)) onOpenChange(false)
             }}

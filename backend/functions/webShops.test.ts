@@ -154,6 +154,9 @@ it('waits for a shop in trouble, and gives up on what the shop refuses', async (
   // Its price changes, and somebody tries the old job again: one is enough.
   await rowsOf('update products set retail_incl = 30 where id = $1', [shop.cola])
   await workForShops(backend.context.db, backend.context.setting)
+  // Only when it is told is his to say, not what.
+  const anotherJob = manager.from('woocommerce_sync_jobs').update({ subject: '1' }).eq('store_id', storeId)
+  expect((await anotherJob).error).toMatchObject({ code: '42501' })
   const { error } = await manager
     .from('woocommerce_sync_jobs')
     .update({ state: 'queued' })

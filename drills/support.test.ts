@@ -27,14 +27,15 @@ const AGENTS = 3
 const SESSIONS = isLong ? 15 : 4
 /** Half a minute, and what a line takes to come back. */
 const ALL_OVER_WITHIN_MS = 60_000
-const LOGGED_WITHIN_MS = 5000
+const DONE_WITHIN_MS = 20_000
 
 let backend: Backend
 /** Of each open page. */
 const sockets = new Map<number, WebSocket[]>()
 /** Pages that are being recorded. */
 const recorded = new Set<number>()
-let taps = 0
+/** What was tapped, once for each tap. */
+const taps: string[] = []
 
 vi.mock('@/core/support/pageRecorder', () => ({
   record({ emit }: { emit: (event: object) => void }) {
@@ -50,10 +51,10 @@ vi.mock('@/core/support/pageRecorder', () => ({
 }))
 
 class Tile {
-  constructor(private readonly isProtected: boolean) {}
-  closest = () => (this.isProtected ? this : null)
+  constructor(private readonly selector: string) {}
+  closest = () => (this.selector === '#door' ? this : null)
   click() {
-    taps += 1
+    taps.push(this.selector)
   }
 }
 
@@ -96,7 +97,7 @@ beforeAll(async () => {
   )
   vi.stubGlobal('document', {
     addEventListener() {},
-    querySelector: (selector: string) => (selector.startsWith('#') ? new Tile(selector === '#door') : null),
+    querySelector: (selector: string) => (selector.startsWith('#') ? new Tile(selector) : null),
   })
   vi.stubGlobal('CSS', { escape: String })
 })
@@ -230,18 +231,21 @@ async function newAgent() {
     await stranger.removeAllChannels()
 
     const pressed = { sent: 0, blocked: 0 }
+    const tile = `tile-${session.id}`
     for (let step = random.upTo(6); step > 0; step--) {
       await sleep(random.upTo(500))
       const isDoor = random.chance(0.3)
       if (!stage.press) continue
       pressed.sent += 1
       if (isDoor) pressed.blocked += 1
-      await own.run(async () => stage.press?.(isDoor ? 'door' : 'tile'))
+      await own.run(async () => stage.press?.(isDoor ? 'door' : tile))
     }
     await vi.waitFor(async () => {
       expect(state).toMatchObject(pressed)
       expect(await loggedOf(session.id)).toEqual(pressed)
-    }, LOGGED_WITHIN_MS)
+      // What is still under way would be lost in the trouble.
+      expect(taps.filter((tapped) => tapped === `#${tile}`)).toHaveLength(pressed.sent - pressed.blocked)
+    }, DONE_WITHIN_MS)
     const trouble = random.pick(['none', 'kiosk', 'agent', 'reload', 'laptop', 'laptop'])
     if (trouble === 'kiosk') await kiosk.cut(random.upTo(3000))
     if (trouble === 'agent') hangUp()
@@ -279,7 +283,7 @@ it.each(SEEDS)(
   'no kiosk streams to nobody, whoever has gone (seed %i)',
   async (seed) => {
     const random = randomFrom(seed)
-    taps = 0
+    taps.length = 0
     const kiosks: Kiosk[] = []
     for (let at = 0; at < KIOSKS; at++) kiosks.push(await newKiosk())
     const agents: Awaited<ReturnType<typeof newAgent>>[] = []
@@ -296,8 +300,8 @@ it.each(SEEDS)(
     })
     const sessions = (await Promise.all(work)).flat()
     const sumOf = (what: 'sent' | 'blocked') => sessions.reduce((sum, state) => sum + state[what], 0)
-    expect(taps).toBeGreaterThan(0)
-    expect(taps).toBe(sumOf('sent') - sumOf('blocked'))
+    expect(taps).not.toEqual([])
+    expect(taps).toHaveLength(sumOf('sent') - sumOf('blocked'))
     await vi.waitFor(async () => {
       expect(kiosks.map(({ mirror }) => mirror())).toEqual(kiosks.map(() => null))
       expect([...recorded]).toEqual([])
@@ -307,7 +311,7 @@ it.each(SEEDS)(
       expect(rows).toEqual([])
     }, ALL_OVER_WITHIN_MS)
     for (const kiosk of kiosks) kiosk.close()
-    process.stdout.write(`Remote support ${seed}: ${taps} taps\n`)
+    process.stdout.write(`Remote support ${seed}: ${taps.length} taps\n`)
   },
   10 * 60_000,
 )

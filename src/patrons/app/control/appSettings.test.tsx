@@ -4,7 +4,7 @@ import userEvent from '@testing-library/user-event'
 import { createMemoryRouter, RouterProvider } from 'react-router'
 import { expect, it, vi } from 'vitest'
 import { FormPart } from '@/ui/record/FormPart'
-import { type AppSettings, launchChecklist, normaliseHexColour, slugify } from './appSettings'
+import { type AppSettings, launchChecklist, normaliseHexColour, slugify, withSlugs } from './appSettings'
 import { CustomerAppSettingsForm } from './CustomerAppSettingsForm'
 
 const save = vi.hoisted(() => vi.fn(async (_change: { changes: object }) => null))
@@ -24,7 +24,7 @@ it('forms the slug when its field is left, and saves what was changed alone', as
   } as AppSettings
   const form = (
     <FormPart>
-      <CustomerAppSettingsForm company={{ id: 'c1', name: 'My Shop' }} settings={settings} />
+      <CustomerAppSettingsForm company={{ id: 'c1', name: 'My Shop', slug: 'my-shop' }} settings={settings} />
     </FormPart>
   )
   render(
@@ -68,4 +68,24 @@ it.each<[string, Partial<AppSettings>, number]>([
   ['one of two links', { terms_url: 'a', support_phone: '1' }, 3],
 ])('counts what is done with %s', (_, settings, done) => {
   expect(launchChecklist(settings).filter(({ isDone }) => isDone)).toHaveLength(done)
+})
+
+it('suggests no slug to two companies', () => {
+  const [long, id] = ['x'.repeat(60), '']
+  const companies = [
+    { id, name: 'Corner Café', code: 'CC-1' },
+    { id, name: 'Corner Café', code: 'CC-2' },
+    { id, name: 'Biltong', code: null },
+    { id, name: ' ', code: 'C7' },
+    { id, name: long, code: 'A' },
+    { id, name: long, code: 'B' },
+  ]
+  expect(withSlugs(companies).map(({ slug }) => slug)).toEqual([
+    'corner-caf-cc-1',
+    'corner-caf-cc-2',
+    'biltong',
+    'c7',
+    `${'x'.repeat(46)}-a`,
+    `${'x'.repeat(46)}-b`,
+  ])
 })

@@ -2,6 +2,7 @@ import { backendClient } from '@/core/backendClient'
 import { rgbOf } from '@/core/portal/readableColours'
 import { readAllPages } from '@/core/readPages'
 import { type Row, RowChangedError, saveRow } from '@/core/writes'
+import { groupBy } from '@/shared/groupBy'
 import { z } from '@/shared/zod'
 
 export type AppSettings = Row<'customer_app_settings'>
@@ -9,13 +10,17 @@ export type AppSettings = Row<'customer_app_settings'>
 export interface Company {
   id: string
   name: string
+  /** What its app's address is suggested to be. */
+  slug: string
 }
 
 export const COMPANIES = {
   queryKey: ['customers', 'with-app'],
-  queryFn: (): Promise<Company[]> =>
-    readAllPages((from, to) =>
-      backendClient.from('customers').select('id, name').order('name').order('id').range(from, to),
+  queryFn: async (): Promise<Company[]> =>
+    withSlugs(
+      await readAllPages((from, to) =>
+        backendClient.from('customers').select('id, name, code').order('name').order('id').range(from, to),
+      ),
     ),
 }
 
@@ -61,6 +66,24 @@ export const slugify = (text: string): string =>
     .replace(/^-|-$/g, '')
     .slice(0, LONGEST_SLUG) || 'client-app'
 
+/** Companies of one name are told apart by their codes. */
+export function withSlugs(
+  companies: readonly { id: string; name: string; code: string | null }[],
+): Company[] {
+  const all = companies.map(({ id, name, code }) => ({
+    id,
+    name,
+    code,
+    slug: slugify(name.trim() || code || ''),
+  }))
+  const namesakes = groupBy(all, ({ slug }) => slug)
+  return all.map(({ id, name, code, slug }) => {
+    if (namesakes.get(slug)!.length === 1 || !code) return { id, name, slug }
+    const ending = `-${slugify(code)}`
+    return { id, name, slug: slug.slice(0, LONGEST_SLUG - ending.length) + ending }
+  })
+}
+
 export const PRIMARY_COLOUR = '#3b82f6'
 export const ACCENT_COLOUR = '#0bb8d4'
 
@@ -85,8 +108,8 @@ export function normaliseHexColour(text: string, fallback: string): string {
 }
 
 /** What a company's app begins with. */
-export const newAppSettings = ({ name }: Company) => ({
-  tenant_slug: slugify(name),
+export const newAppSettings = ({ name, slug }: Company) => ({
+  tenant_slug: slug,
   app_display_name: `${name} App`,
   app_description: 'Customer loyalty, wallet, collection ordering, and notifications.',
   primary_color: PRIMARY_COLOUR,

@@ -43,7 +43,10 @@ it('mails an answer once, however often it is sent', async () => {
   const foreign = [`messages/${randomUUID()}/1-a.pdf`]
   expect(await send({ messageId: randomUUID(), attachments: foreign })).toMatchObject({ ok: false })
   await rowsOf(`update support_tickets set email_from = 'nobody@example.invalid' where id = $1`, [ticketId])
-  expect(await send({ messageId: randomUUID() })).toMatchObject({ stored: true, isMailed: false })
+  const unsent = { messageId: randomUUID() }
+  for (const _attempt of ['first', 'repeated']) {
+    expect(await send(unsent)).toMatchObject({ stored: true, isMailed: false })
+  }
   expect(await rowsOf('select from support_messages where ticket_id = $1', [ticketId])).toHaveLength(2)
 })
 

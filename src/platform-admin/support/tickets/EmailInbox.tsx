@@ -67,8 +67,10 @@ const COLUMNS: DataColumn<LoggedMail>[] = [
     cell: ({ status }) => <MailState status={status} />,
   },
   {
-    key: 'error_message',
+    // Whatever the log says of a mail finds it, such as the number of its ticket.
+    key: 'details',
     header: 'Error',
+    searchable: true,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ error_message }) => <span className="text-destructive">{error_message}</span>,
@@ -142,7 +144,7 @@ function MailDialog({ mail, onClose }: { mail: LoggedMail; onClose: () => void }
               Linked support ticket:{' '}
               <Link
                 className="text-primary hover:underline"
-                to={`${tabPath('support')}&ticket=${details.ticket_id}`}
+                to={`${tabPath('support')}&id=${details.ticket_id}`}
               >
                 {details.ticket_number ?? 'open'}
               </Link>

@@ -56,7 +56,7 @@ const COLUMNS: DataColumn<LoggedMail>[] = [
     header: 'Template',
     searchable: true,
     sortable: false,
-    width: 190,
+    width: 180,
     hideOnPhone: 'entirely',
   },
   {
@@ -78,7 +78,7 @@ const COLUMNS: DataColumn<LoggedMail>[] = [
   {
     key: 'created_at',
     header: 'Time',
-    width: 160,
+    width: 170,
     hideOnPhone: true,
     cell: ({ created_at }) => dateTime(created_at),
   },

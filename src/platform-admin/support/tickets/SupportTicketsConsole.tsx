@@ -20,9 +20,9 @@ const COLUMNS: DataColumn<SupportTicket>[] = [
     searchable: true,
     sortable: false,
     cell: ({ subject, source }) => (
-      <span className="inline-flex items-center gap-1.5">
-        {source === 'email' && <Mail aria-label="Email" className="size-4 text-muted-foreground" />}
-        {subject || '(no subject)'}
+      <span className="flex min-w-0 items-center gap-1.5">
+        {source === 'email' && <Mail aria-label="Email" className="size-4 shrink-0 text-muted-foreground" />}
+        <span className="truncate">{subject || '(no subject)'}</span>
       </span>
     ),
   },
@@ -31,7 +31,7 @@ const COLUMNS: DataColumn<SupportTicket>[] = [
     header: 'Ticket',
     searchable: true,
     sortable: false,
-    width: 190,
+    width: 180,
     hideOnPhone: true,
   },
   {
@@ -61,7 +61,7 @@ const COLUMNS: DataColumn<SupportTicket>[] = [
   {
     key: 'created_at',
     header: 'Created',
-    width: 160,
+    width: 170,
     hideOnPhone: true,
     cell: ({ created_at }) => dateTime(created_at),
   },

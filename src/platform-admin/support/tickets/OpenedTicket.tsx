@@ -139,7 +139,9 @@ function Composer({ ticket }: { ticket: SupportTicket }) {
         <Textarea
           rows={2}
           aria-label="Your answer"
-          placeholder={isMailed ? 'Type your reply (will be emailed)...' : 'Type your message...'}
+          placeholder={
+            isMailed ? 'Type your reply (will be emailed)...' : 'Type a note. Only support reads it.'
+          }
           value={draft.text}
           onValueChange={(text) => setDraft((before) => draftOf(text, before.attachments))}
           onKeyDown={onKeyDown}

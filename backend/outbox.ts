@@ -22,6 +22,9 @@ export interface Email extends Message {
 /** No mail ever gets there, so the sending service refuses such an address at once. */
 const NOWHERE = /@(.+\.)?invalid$/i
 
+/** What stands on a line of its own at the head of a mail is an order to who delivers it, and people type some subjects. */
+const onOneLine = (subject: string) => subject.replace(/[\r\n]+/g, ' ')
+
 /** Both wait for their delivery in the transaction that causes them: what is undone is never sent. Gives the message's id. */
 export async function queueEmail(
   sql: Sql,
@@ -31,7 +34,7 @@ export async function queueEmail(
   const { rows } = await sql.query<{ id: number }>(
     `insert into internal.outbox (kind, recipient, cc, subject, body, html, attachments)
      values ('email', $1, $2, $3, $4, $5, $6) returning id`,
-    [to, cc, subject, text, html ?? null, JSON.stringify(attachments)],
+    [to, cc, onOneLine(subject), text, html ?? null, JSON.stringify(attachments)],
   )
   return `outbox-${rows[0]!.id}`
 }

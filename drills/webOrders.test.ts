@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { linkShop } from '../backend/storefront/fixtures'
+import { linkShop, SHOP_SETTINGS } from '../backend/storefront/fixtures'
 import { type StandInShop, startStandInShop } from '../backend/storefront/standIn'
 import { workForShops } from '../backend/storefront/work'
 import { type Backend, type Client, clientFor, startTestBackend } from '../backend/testing'
@@ -103,24 +103,14 @@ function newLinker(client: Client, web: StandInShop, { shop: { tenant }, random,
     const { data, error } = await client.functions.invoke(name, { body: { branchId, ...body } })
     if (!data?.ok) throw new Error(`${name}: ${error ? await error.context.text() : data.error}`)
   }
-  const settings = {
-    active: true,
-    publishAllProducts: false,
-    autoPrintKitchen: true,
-    reserveStockOnOrder: true,
-    reservationTtlMinutes: 30,
-    outOfStockBehaviour: 'hide',
-    readyStatusSlug: 'ready-for-pickup',
-    supportsDelivery: false,
-    syncIntervalMinutes: 5,
-  }
   return async (meanwhile: () => Promise<string>) => {
     if (web.isCut) return
     await manage('woocommerce-disconnect-store', { wipeOrders: false })
     tell('the link is cut')
     for (let more = random.upTo(4); more > 0; more--) tell(await meanwhile())
     const { url: storeUrl, consumerKey, consumerSecret } = web
-    await manage('woocommerce-save-store', { tenantId, storeUrl, consumerKey, consumerSecret, settings })
+    const keys = { storeUrl, consumerKey, consumerSecret }
+    await manage('woocommerce-save-store', { tenantId, ...keys, settings: SHOP_SETTINGS })
     await manage('woocommerce-register-webhooks', {})
     tell('the link is made anew')
   }

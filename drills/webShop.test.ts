@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { asker, newSale, openShop } from '../backend/functions/sync-terminal-data/fixtures'
+import { SHOP_SETTINGS } from '../backend/storefront/fixtures'
 import { type Item, startStandInShop } from '../backend/storefront/standIn'
 import { workForShops } from '../backend/storefront/work'
 import { type Backend, clientFor, startTestBackend, trustDevice } from '../backend/testing'
@@ -75,17 +76,7 @@ async function openPlace() {
       storeUrl: web.url,
       consumerKey: web.consumerKey,
       consumerSecret: web.consumerSecret,
-      settings: {
-        active: true,
-        publishAllProducts: false,
-        autoPrintKitchen: true,
-        reserveStockOnOrder: true,
-        reservationTtlMinutes: 30,
-        outOfStockBehaviour: 'hide',
-        readyStatusSlug: 'ready-for-pickup',
-        supportsDelivery: false,
-        syncIntervalMinutes: 1,
-      },
+      settings: { ...SHOP_SETTINGS, syncIntervalMinutes: 1 },
     })
     await manage('woocommerce-auto-link-products', { branchId, dryRun: false })
     await manage('woocommerce-register-webhooks', { branchId })

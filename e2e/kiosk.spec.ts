@@ -3,7 +3,8 @@ import { builtApplication } from '../backend/application'
 import { DEMO_PASSWORD } from '../backend/seed/password'
 import { SEEDED_TERMINALS } from '../backend/seed/terminals'
 import { type Backend, startTestBackend } from '../backend/testing'
-import { openTill, order, payCash, RESTAURANT } from './support/cashier'
+import { openTerminal, openTill, order, payCash, RESTAURANT } from './support/cashier'
+import { openOffice } from './support/office'
 
 const { code, username, branchId } = SEEDED_TERMINALS.find(({ kind }) => kind === 'kiosk')!
 
@@ -20,15 +21,8 @@ const isKept = async (page: Page) => {
 
 test('a kiosk leads strangers nowhere, not even back to who has set it up, and staff out', async ({
   page,
-  context,
 }) => {
-  await context.addInitScript(() => localStorage.setItem('tillora_permissions_wizard_completed', 'true'))
-  await page.goto(`${backend.url}/auth`)
-  await page.getByLabel('Email').fill('owner@demo.tillora.test')
-  await page.getByLabel('Password').fill(DEMO_PASSWORD)
-  await page.keyboard.press('Enter')
-  await expect(page).toHaveURL(/\/dashboard/)
-  await page.goto(`${backend.url}/dashboard?tab=terminals`)
+  await openOffice(page, backend.url, 'owner@demo.tillora.test', 'terminals')
   await page.getByRole('button', { name: `Launch ${code}` }).click()
   await expect(page.getByText(`Sign ${code} in on this device`)).toBeVisible()
   await page.getByLabel('Terminal Username').fill(username)
@@ -69,14 +63,7 @@ test('a guest pays at the till what the kiosk has told him', async ({ page, brow
   await price('Flat white', 42)
   await price('Rooibos tea', 27)
 
-  await page.goto(`${backend.url}/terminal-login`)
-  await page.getByRole('link', { name: 'Sign In' }).click()
-  await page.getByLabel('Email').fill(RESTAURANT.manager)
-  await page.getByLabel('Password').fill(DEMO_PASSWORD)
-  await page.keyboard.press('Enter')
-  await page.getByLabel('Terminal Username').fill(username)
-  await page.getByLabel('Terminal Password').fill(DEMO_PASSWORD)
-  await page.keyboard.press('Enter')
+  await openTerminal(page, backend.url, username, RESTAURANT)
 
   const touch = (name: string | RegExp) => page.getByRole('button', { name }).click()
   await touch(/TOUCH TO START/)

@@ -3,7 +3,8 @@ import { builtApplication } from '../backend/application'
 import { SEEDED_TERMINALS } from '../backend/seed/terminals'
 import { type Backend, startTestBackend } from '../backend/testing'
 import { findBrowser } from '../scripts/browser'
-import { openTill, RESTAURANT, SHOP } from './support/cashier'
+import { openTerminal, openTill, RESTAURANT, SHOP } from './support/cashier'
+import { openOffice } from './support/office'
 
 // A screen that nobody has to pick.
 const FAKE_SCREEN = [
@@ -23,15 +24,8 @@ test.beforeAll(async () => {
 test.afterAll(() => backend.close())
 
 async function openPanel(browser: Browser) {
-  const context = await browser.newContext({ viewport: { width: 1366, height: 768 } })
-  await context.addInitScript(() => localStorage.setItem('tillora_permissions_wizard_completed', 'true'))
-  const page = await context.newPage()
-  await page.goto(`${backend.url}/auth`)
-  await page.getByLabel('Email').fill('support@demo.tillora.test')
-  await page.getByLabel('Password').fill(SHOP.password)
-  await page.keyboard.press('Enter')
-  await expect(page).toHaveURL(/\/dashboard/)
-  await page.goto(`${backend.url}/dashboard?tab=live-sessions`)
+  const page = await browser.newPage({ viewport: { width: 1366, height: 768 } })
+  await openOffice(page, backend.url, 'support@demo.tillora.test', 'live-sessions')
   return page
 }
 
@@ -40,14 +34,7 @@ test('support orders at a kiosk for a guest, and reads afterwards what it was re
   browser,
 }) => {
   const { username } = SEEDED_TERMINALS.find(({ kind }) => kind === 'kiosk')!
-  await page.goto(`${backend.url}/terminal-login`)
-  await page.getByRole('link', { name: 'Sign In' }).click()
-  await page.getByLabel('Email').fill(RESTAURANT.manager)
-  await page.getByLabel('Password').fill(RESTAURANT.password)
-  await page.keyboard.press('Enter')
-  await page.getByLabel('Terminal Username').fill(username)
-  await page.getByLabel('Terminal Password').fill(RESTAURANT.password)
-  await page.keyboard.press('Enter')
+  await openTerminal(page, backend.url, username, RESTAURANT)
   await page.getByText('TOUCH TO START').waitFor()
 
   const panel = await openPanel(browser)

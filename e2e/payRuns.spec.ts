@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises'
 import { expect, test } from '@playwright/test'
 import { builtApplication } from '../backend/application'
-import { DEMO_PASSWORD } from '../backend/seed/password'
 import { type Backend, startTestBackend } from '../backend/testing'
+import { openOffice } from './support/office'
 
 let backend: Backend
 test.beforeAll(async () => {
@@ -21,13 +21,7 @@ test.beforeEach(async () => {
 })
 
 test('a store manager gives a bonus, pays the month once and posts it', async ({ page }) => {
-  await page.addInitScript(() => localStorage.setItem('tillora_permissions_wizard_completed', 'true'))
-  await page.goto(`${backend.url}/auth`)
-  await page.getByLabel('Email').fill('manager@demo.tillora.test')
-  await page.getByLabel('Password').fill(DEMO_PASSWORD)
-  await page.keyboard.press('Enter')
-  await expect(page.getByRole('heading', { name: 'Command Center' })).toBeVisible()
-  await page.goto(`${backend.url}/dashboard?tab=hr&hr=recurring`)
+  await openOffice(page, backend.url, 'manager@demo.tillora.test', 'hr&hr=recurring')
   await page.getByRole('button', { name: 'Add', exact: true }).click()
   const dialog = page.getByRole('dialog')
   await dialog.getByLabel('Employee').click()

@@ -21,7 +21,7 @@ import {
   screenRequestChannel,
   sessionChannelConfig,
 } from '../src/core/support/remoteSupport'
-import { openTill, RESTAURANT, SHOP } from './support/cashier'
+import { openTerminal, openTill, RESTAURANT, SHOP } from './support/cashier'
 
 // A screen that nobody has to pick.
 const FAKE_SCREEN = [
@@ -86,14 +86,7 @@ test('an agent helps at a kiosk, and touches neither cards nor the door for staf
   // Only there a kiosk takes cards.
   await backend.context.db.query('update branches set is_demo = true where id = $1', [branchId])
   const key = `kiosk:${id}`
-  await page.goto(`${backend.url}/terminal-login`)
-  await page.getByRole('link', { name: 'Sign In' }).click()
-  await page.getByLabel('Email').fill(RESTAURANT.manager)
-  await page.getByLabel('Password').fill(RESTAURANT.password)
-  await page.keyboard.press('Enter')
-  await page.getByLabel('Terminal Username').fill(username)
-  await page.getByLabel('Terminal Password').fill(RESTAURANT.password)
-  await page.keyboard.press('Enter')
+  await openTerminal(page, backend.url, username, RESTAURANT)
   await page.getByText('TOUCH TO START').waitFor()
 
   await waitUntilListed(key)

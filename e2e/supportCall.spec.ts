@@ -2,7 +2,7 @@ import { type Browser, expect, type Page, test } from '@playwright/test'
 import { builtApplication } from '../backend/application'
 import { type Backend, startTestBackend } from '../backend/testing'
 import { findBrowser } from '../scripts/browser'
-import { SHOP } from './support/cashier'
+import { openOffice } from './support/office'
 
 // A camera and a screen that nobody has to pick.
 const FAKE_MEDIA = [
@@ -21,7 +21,6 @@ test.afterAll(() => backend.close())
 async function openChat(browser: Browser, email: string, hasCamera: boolean): Promise<Page> {
   const context = await browser.newContext({ viewport: { width: 1366, height: 768 } })
   await context.addInitScript((hasCamera) => {
-    localStorage.setItem('tillora_permissions_wizard_completed', 'true')
     const devices = navigator.mediaDevices
     const open = devices.getUserMedia.bind(devices)
     devices.getUserMedia = async (wanted) => {
@@ -31,12 +30,7 @@ async function openChat(browser: Browser, email: string, hasCamera: boolean): Pr
     if (!hasCamera) navigator.permissions.query = async () => ({ state: 'prompt' }) as PermissionStatus
   }, hasCamera)
   const page = await context.newPage()
-  await page.goto(`${backend.url}/auth`)
-  await page.getByLabel('Email').fill(email)
-  await page.getByLabel('Password').fill(SHOP.password)
-  await page.keyboard.press('Enter')
-  await expect(page).toHaveURL(/\/dashboard/)
-  await page.goto(`${backend.url}/dashboard?tab=chat`)
+  await openOffice(page, backend.url, email, 'chat')
   await page.getByRole('button', { name: /CHAT-1001/ }).click()
   return page
 }

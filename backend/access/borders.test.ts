@@ -229,7 +229,7 @@ const MAY: Record<string, string> = {
     hr_payslip_lines hr_payslips hr_timesheets`,
   'managers read; staff add': `
     audit_logs day_end_audit_log events`,
-  'managers read, remove; staff add': `
+  'managers read, remove': `
     terminal_activity_reports`,
   'managers read; owner add, change, remove': `
     approved_substitutions menu_publish_jobs menu_publish_targets price_change_queue price_policies

@@ -14,7 +14,7 @@ export default serverFunction({
     message: z.string().trim().max(20_000),
     attachments: z.array(z.string().max(300)).max(20).default([]),
   }),
-  async run({ sql, input, caller, keep, sendEmail, signFile, request }) {
+  async run({ sql, input, caller, sendEmail, signFile, request }) {
     const { ticketId, messageId, message, attachments } = input
     const { rows } = await sql.query<{ number: string; subject: string | null; address: string | null }>(
       `select ticket_number as number, subject, email_from as address from support_tickets where id = $1`,
@@ -30,8 +30,13 @@ export default serverFunction({
        values ($1, $2, $3, $4, $5) on conflict (id) do nothing`,
       [messageId, ticketId, caller.userId, message, attachments],
     )
-    if (written.affected === 0) return { ok: true as const, stored: true, isMailed: true }
-    await keep()
+    if (written.affected === 0) {
+      const { rows } = await sql.query<{ status: string }>(
+        `select status from email_audit_log where recipient_email = $1 and metadata ->> 'message_id' = $2`,
+        [ticket.address, messageId],
+      )
+      return { ok: true as const, stored: true, isMailed: rows[0]?.status === 'sent' }
+    }
 
     const links = await Promise.all(
       attachments.map(async (path) => {
@@ -57,7 +62,7 @@ export default serverFunction({
         subject,
         problem ? 'failed' : 'sent',
         problem,
-        JSON.stringify({ ticket_id: ticketId, ticket_number: ticket.number }),
+        JSON.stringify({ ticket_id: ticketId, ticket_number: ticket.number, message_id: messageId }),
       ],
     )
     return { ok: true as const, stored: true, isMailed: problem === null }

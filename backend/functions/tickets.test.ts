@@ -23,7 +23,7 @@ it('mails an answer once, however often it is sent', async () => {
   const ticketId = randomUUID()
   await rowsOf(
     `insert into support_tickets (id, ticket_number, subject, source, email_from)
-     values ($1, 'TK-7', 'My printer', 'email', 'thandi@example.co.za')`,
+     values ($1, 'TK-7', E'My printer\\r\\nBcc: all@example.co.za', 'email', 'thandi@example.co.za')`,
     [ticketId],
   )
   const messageId = randomUUID()
@@ -37,13 +37,16 @@ it('mails an answer once, however often it is sent', async () => {
   expect(await send()).toMatchObject({ ok: true, stored: true, isMailed: true })
   expect(await send()).toMatchObject({ ok: true, stored: true })
   const mails = await mailsTo('thandi@example.co.za')
-  expect(mails).toMatchObject([{ subject: 'Re: My printer [TK-7]' }])
+  expect(mails).toMatchObject([{ subject: 'Re: My printer Bcc: all@example.co.za [TK-7]' }])
   expect(mails[0]!.body).toMatch(/^Switch it on\.\n\nhttp:.*ticket-attachments/)
   // A path of another ticket would open its files to a stranger.
   const foreign = [`messages/${randomUUID()}/1-a.pdf`]
   expect(await send({ messageId: randomUUID(), attachments: foreign })).toMatchObject({ ok: false })
   await rowsOf(`update support_tickets set email_from = 'nobody@example.invalid' where id = $1`, [ticketId])
-  expect(await send({ messageId: randomUUID() })).toMatchObject({ stored: true, isMailed: false })
+  const unsent = { messageId: randomUUID() }
+  for (const _attempt of ['first', 'repeated']) {
+    expect(await send(unsent)).toMatchObject({ stored: true, isMailed: false })
+  }
   expect(await rowsOf('select from support_messages where ticket_id = $1', [ticketId])).toHaveLength(2)
 })
 

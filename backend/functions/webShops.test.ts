@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest'
-import { linkShop } from '../storefront/fixtures'
+import { linkShop, SHOP_SETTINGS } from '../storefront/fixtures'
 import { type StandInShop, startStandInShop } from '../storefront/standIn'
 import { workForShops } from '../storefront/work'
 import { type Backend, clientFor, newPerson, startTestBackend } from '../testing'
@@ -32,17 +32,6 @@ async function ask(name: string, body: object, client = manager) {
   return error ? { status: error.context.status } : data
 }
 
-const SETTINGS = {
-  active: true,
-  publishAllProducts: false,
-  autoPrintKitchen: true,
-  reserveStockOnOrder: true,
-  reservationTtlMinutes: 30,
-  outOfStockBehaviour: 'hide',
-  readyStatusSlug: 'ready-for-pickup',
-  supportsDelivery: false,
-  syncIntervalMinutes: 5,
-}
 const save = (more: object = {}, settings: object = {}) =>
   ask('woocommerce-save-store', {
     branchId: shop.tenant.branchId,
@@ -50,7 +39,7 @@ const save = (more: object = {}, settings: object = {}) =>
     storeUrl: web.url,
     consumerKey: web.consumerKey,
     consumerSecret: web.consumerSecret,
-    settings: { ...SETTINGS, ...settings },
+    settings: { ...SHOP_SETTINGS, ...settings },
     ...more,
   })
 const storeOf = async () =>

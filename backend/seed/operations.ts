@@ -74,6 +74,8 @@ export async function seedOperations(sql: Sql): Promise<void> {
       description: 'The bank asks us to keep a copy.',
       category: 'feature_request',
       created_by: owner.id,
+      source: 'email',
+      email_from: owner.email,
       created_at: at(-4, '10:12'),
     },
     {

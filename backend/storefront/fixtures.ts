@@ -4,6 +4,19 @@ import { seal } from './sealed'
 import { hostOf } from './shop'
 import type { StandInShop } from './standIn'
 
+/** As the page offers them for a new shop. */
+export const SHOP_SETTINGS = {
+  active: true,
+  publishAllProducts: false,
+  autoPrintKitchen: true,
+  reserveStockOnOrder: true,
+  reservationTtlMinutes: 30,
+  outOfStockBehaviour: 'hide',
+  readyStatusSlug: 'ready-for-pickup',
+  supportsDelivery: false,
+  syncIntervalMinutes: 5,
+}
+
 /** Links a branch to a stand-in as its page would, with notices and one linked product for each given id. */
 export async function linkShop(
   { url, context: { db, setting } }: Pick<Backend, 'url' | 'context'>,

@@ -6,8 +6,8 @@ export const SHOP = { manager: 'shop@demo.tillora.test', password: 'tillora-demo
 /** Its restaurant, and a waiter. */
 export const RESTAURANT = { manager: 'manager@demo.tillora.test', password: 'tillora-demo', code: '3842' }
 
-/** From a new device to a till that sells. Each test has a till of its own, whose shift it opens. */
-export async function openTill(page: Page, site: string, username: string, place = SHOP) {
+/** From a new device to what its terminal shows first. */
+export async function openTerminal(page: Page, site: string, username: string, place = SHOP) {
   await page.goto(`${site}/terminal-login`)
   await page.getByRole('link', { name: 'Sign In' }).click()
   await page.getByLabel('Email').fill(place.manager)
@@ -16,6 +16,11 @@ export async function openTill(page: Page, site: string, username: string, place
   await page.getByLabel('Terminal Username').fill(username)
   await page.getByLabel('Terminal Password').fill(place.password)
   await page.keyboard.press('Enter')
+}
+
+/** To a till that sells. Each test has a till of its own, whose shift it opens. */
+export async function openTill(page: Page, site: string, username: string, place = SHOP) {
+  await openTerminal(page, site, username, place)
   await signInCashier(page, place)
   await page.getByRole('button', { name: /^Start Shift/ }).click()
 }

@@ -9,7 +9,7 @@ import { sastDateString, sastTimeString } from './tradingDay'
 const NOTHING = '—'
 const SPACE = '\u00a0'
 const MINUS = '\u2212'
-const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
+export const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 
 type Figure = number | null | undefined
 

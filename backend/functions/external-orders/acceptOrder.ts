@@ -8,6 +8,7 @@ import { Refusal } from '../runtime/define'
 import type { Place } from '../runtime/terminals'
 import { jsonRows } from '../sync-terminal-data/rows'
 import { completePaid } from './completePaid'
+import { saveTab } from './saveTab'
 
 export type ExternalOrder = Row<'external_orders'>
 
@@ -120,26 +121,17 @@ async function openTab(sql: Sql, order: ExternalOrder, goods: OrderLine[], place
   // The customer pays what he agreed to, with delivery and after vouchers of the shop where he ordered.
   const more = roundCents((order.total ?? worth) - worth)
   const lines = more > 0 ? [...goods, chargeOf(order, more)] : goods
-  const { rows } = await sql.query<{ saleId: string }>(
-    `select internal.save_order($1, $2, $3) #>> '{order,sale,id}' as "saleId"`,
-    [
-      place.branchId,
-      place.terminalId,
-      JSON.stringify({
-        id: order.id,
-        revision: 1,
-        header: {
-          order_type: order.fulfilment_type === 'delivery' ? 'delivery' : 'takeaway',
-          patron_id: order.patron_id,
-          customer_name: order.customer_display_name,
-          ...(more < 0 && { discount_amount: -more, discount_reason: `Order ${order.order_number}` }),
-        },
-        lines: lines.map((line) => ({ key: line.key, by: line.quantity, line })),
-        send: goods.map(({ key }) => key),
-      }),
-    ],
-  )
-  return rows[0]!.saleId
+  return saveTab(sql, place, {
+    id: order.id,
+    fulfilment: order.fulfilment_type,
+    header: {
+      patron_id: order.patron_id,
+      customer_name: order.customer_display_name,
+      ...(more < 0 && { discount_amount: -more, discount_reason: `Order ${order.order_number}` }),
+    },
+    lines,
+    send: goods,
+  })
 }
 
 /** A line without a product, as quotes have them. */

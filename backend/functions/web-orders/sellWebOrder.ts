@@ -1,33 +1,24 @@
 import type { OrderLine } from '../../../src/pos/sale/openOrder'
 import type { Sql } from '../../db/database'
 import { completePaid } from '../external-orders/completePaid'
+import { saveTab } from '../external-orders/saveTab'
 import type { Place } from '../runtime/terminals'
 import { linesOf, type WebOrder, type WebOrderLine } from './webOrder'
 
 /** Nobody has rung it up, and it was paid in the web shop: the goods leave, so the books must have their sale. */
 export async function sellWebOrder(sql: Sql, order: WebOrder, place: Place): Promise<void> {
   const lines = await linesOf(sql, order)
-  const { rows } = await sql.query<{ saleId: string }>(
-    `select internal.save_order($1, $2, $3) #>> '{order,sale,id}' as "saleId"`,
-    [
-      place.branchId,
-      place.terminalId,
-      JSON.stringify({
-        id: order.id,
-        revision: 1,
-        header: {
-          order_type: order.fulfilment_type === 'delivery' ? 'delivery' : 'takeaway',
-          customer_name: order.customer_name,
-        },
-        lines: lines.map((line) => ({ key: line.id, by: line.quantity, line: soldLine(line) })),
-        // The kitchen had its slip, and the customer has his food.
-        send: [],
-      }),
-    ],
-  )
+  const saleId = await saveTab(sql, place, {
+    id: order.id,
+    fulfilment: order.fulfilment_type,
+    header: { customer_name: order.customer_name },
+    lines: lines.map(soldLine),
+    // The kitchen had its slip, and the customer has his food.
+    send: [],
+  })
   await completePaid(sql, {
     orderId: order.id,
-    saleId: rows[0]!.saleId,
+    saleId,
     place,
     settles: { woo_order_ids: [order.id] },
   })

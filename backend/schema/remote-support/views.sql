@@ -28,12 +28,13 @@ select
   id, created_at, template_name in ('inbound_email', 'inbound_reply') as is_received, template_name, recipient_email,
   case when template_name in ('inbound_email', 'inbound_reply')
     then coalesce(metadata ->> 'from', metadata ->> 'from_name', recipient_email) else recipient_email end as person,
-  coalesce(subject, metadata ->> 'subject') as subject, status, error_message, metadata, metadata::text as details
+  coalesce(subject, metadata ->> 'subject') as subject, status, error_message, metadata,
+  concat_ws(' ', recipient_email, metadata) as details
 from email_audit_log
 union all
 select
   id, created_at, false, template_name, recipient_email, recipient_email, metadata ->> 'subject', status, error_message,
-  metadata, metadata::text
+  metadata, concat_ws(' ', recipient_email, metadata)
 from email_send_log as log
 where message_id is null or not exists (
   select from email_send_log as later

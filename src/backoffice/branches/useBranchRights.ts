@@ -1,4 +1,4 @@
-import { isOperatorRole } from '../navigation/navigation'
+import { isOperatorRole } from '@/core/session/operatorRole'
 import type { PermissionKey } from '../permissions/permissionCatalogue'
 import { mayAdminister } from '../permissions/rightsWatch'
 import { useOwnRights } from '../permissions/useOwnRights'

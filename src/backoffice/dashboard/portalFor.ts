@@ -1,5 +1,5 @@
 import type { PortalScope } from '@/core/portal/portalScope'
-import { isOperatorRole } from '../navigation/navigation'
+import { isOperatorRole } from '@/core/session/operatorRole'
 import type { PortalKind } from '../tabs/officePage'
 
 const HEAD_OFFICE_ROLES = [

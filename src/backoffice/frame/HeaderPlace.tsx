@@ -1,6 +1,6 @@
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
-import { isOperatorRole } from '../navigation/navigation'
+import { isOperatorRole } from '@/core/session/operatorRole'
 import { BranchSwitcher } from '../portal-switcher/BranchSwitcher'
 import { BranchBreadcrumbs, ScopeBreadcrumbs } from '../search/Breadcrumbs'
 

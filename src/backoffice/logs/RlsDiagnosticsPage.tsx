@@ -2,6 +2,7 @@ import { CircleAlert, CircleCheck, CircleX, Play, TriangleAlert } from 'lucide-r
 import { type ReactNode, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
+import { isOperatorRole } from '@/core/session/operatorRole'
 import { failureText } from '@/shared/failures/failures'
 import { count } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
@@ -13,7 +14,6 @@ import { Section } from '@/ui/Section'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { notify } from '@/ui/toast'
-import { isOperatorRole } from '../navigation/navigation'
 import {
   probeTable,
   probeWrites,

@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react'
 import type { PortalScope } from '@/core/portal/portalScope'
+import { isOperatorRole } from '@/core/session/operatorRole'
 import type { CompanyOptionKey } from '../options/companyOptionsRegistry'
 import type { PortalKind } from '../tabs/officePage'
 import { ADMIN_NAV_MENU } from './adminMenu'
@@ -17,10 +18,6 @@ const MENUS: Record<PortalKind, readonly NavMenuGroup[]> = {
   customer: CUSTOMER_NAV_MENU,
   admin: ADMIN_NAV_MENU,
 }
-
-const OPERATORS = ['global_admin', 'super_admin']
-
-export const isOperatorRole = (role: string | null): boolean => role !== null && OPERATORS.includes(role)
 
 export const getMenuForPortal = (portal: PortalKind): readonly NavMenuGroup[] => MENUS[portal]
 

@@ -1,5 +1,5 @@
 import type { PartialPlace } from '@/core/place'
-import { isOperatorRole } from '../navigation/navigation'
+import { isOperatorRole } from '@/core/session/operatorRole'
 import type { PagePart } from '../tabs/officePage'
 import type { PermissionKey } from './permissionCatalogue'
 import { holdsAt } from './permissions'

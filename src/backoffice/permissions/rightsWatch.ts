@@ -2,7 +2,7 @@ import { backendClient } from '@/core/backendClient'
 import type { PartialPlace } from '@/core/place'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { onRefusal } from '@/core/refusals'
-import { isOperatorRole } from '../navigation/navigation'
+import { isOperatorRole } from '@/core/session/operatorRole'
 import type { PermissionKey } from './permissionCatalogue'
 import { holdsAt } from './permissions'
 

@@ -2,8 +2,8 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect, useEffectEvent } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
+import { isOperatorRole } from '@/core/session/operatorRole'
 import { notify } from '@/ui/toast'
-import { isOperatorRole } from '../navigation/navigation'
 import { isPlaceDeleted } from './readPlace'
 
 const ASK_EVERY_MS = 60_000

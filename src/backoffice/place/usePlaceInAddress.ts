@@ -5,8 +5,8 @@ import { type AddressedPlace, isSamePlace, pathAt, placeIn } from '@/core/portal
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { useAuth } from '@/core/session/AuthProvider'
+import { isOperatorRole } from '@/core/session/operatorRole'
 import { notify } from '@/ui/toast'
-import { isOperatorRole } from '../navigation/navigation'
 import { readPlace } from './readPlace'
 
 const placeKey = (userId: string | undefined, { tenantId, branchId }: Partial<AddressedPlace>) => [

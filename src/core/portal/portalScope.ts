@@ -1,4 +1,5 @@
 import { backendClient } from '../backendClient'
+import { isOperatorRole } from '../session/operatorRole'
 
 /** Where the signed-in user works: the whole platform, one company, one of its branches or one franchisee. */
 export interface PortalScope {
@@ -16,7 +17,6 @@ const SCOPE_KEY = 'portal_context'
 const SCOPE_USER_KEY = 'portal_context_user'
 const DEMO_KEY = 'portal_demo_mode'
 const ASSIGNMENTS_READ = 20
-const OPERATOR_ROLES = ['global_admin', 'super_admin']
 
 /** Browsers keep the scope under these names. */
 interface StoredScope extends Omit<PortalScope, 'tenantId' | 'tenantName'> {
@@ -64,7 +64,7 @@ function store(key: string, value: string): void {
 export async function isPlatformOperator(userId: string): Promise<boolean> {
   const { data, error } = await backendClient.from('user_roles').select('role').eq('user_id', userId)
   if (error) throw error
-  return data.some(({ role }) => OPERATOR_ROLES.includes(role))
+  return data.some(({ role }) => isOperatorRole(role))
 }
 
 const BRANCH = 'id, name, customer_id, customers(name)'

@@ -1,4 +1,5 @@
 import { capitalised } from '@/shared/capitals'
+import { MONTHS } from '@/shared/officeText'
 import { formatMoney, roundCents } from '../../shared/money'
 
 interface Party {
@@ -35,8 +36,6 @@ export interface StatementLine {
   credit: string
   balance: string
 }
-
-const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec']
 
 /** 05 Mar 2025, of a calendar day. */
 export function statementDay(day: string | null | undefined): string {

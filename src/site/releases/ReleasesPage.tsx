@@ -1,7 +1,7 @@
 import { Navigate } from 'react-router'
 import { BackOfficeLayout } from '@/backoffice/frame/BackOfficeLayout'
-import { isOperatorRole } from '@/backoffice/navigation/navigation'
 import { useAuth } from '@/core/session/AuthProvider'
+import { isOperatorRole } from '@/core/session/operatorRole'
 import { ReleaseEditor } from './ReleaseEditor'
 
 export default function ReleasesPage() {

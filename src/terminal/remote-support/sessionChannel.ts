@@ -45,8 +45,6 @@ export function joinSession(line: OwnLine, topic: string, listener: SessionListe
   }
 }
 
-export type SessionChannel = ReturnType<typeof joinSession>
-
 /** Listens on the screen's own channel for what support asks of it. */
 export function onSupportRequest(
   line: OwnLine,

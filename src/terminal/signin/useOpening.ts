@@ -1,12 +1,11 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useAuth } from '@/core/session/AuthProvider'
+import { isOperatorRole } from '@/core/session/operatorRole'
 import { readTerminalSession } from '../terminalSession'
 import { type TakeoverRequest, takeoverRequest } from './adminTakeover'
 import { hasLaunchCredentials, launchCredentials } from './terminalCredentials'
 import { type Credentials, workplaceOf } from './terminalSignIn'
-
-const OPERATORS = ['global_admin', 'super_admin']
 
 interface Opening {
   busy: boolean
@@ -28,7 +27,7 @@ export function useOpening({ busy, onTakeover, onLaunch }: Opening): void {
     const request = takeoverRequest(location.state)
     // Whether the person may take a terminal over is known a moment later.
     if (request && loading) return
-    if (request && OPERATORS.includes(userRole ?? '')) {
+    if (request && isOperatorRole(userRole)) {
       onTakeover(request)
       return
     }

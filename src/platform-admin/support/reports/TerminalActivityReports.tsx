@@ -22,7 +22,13 @@ const COLUMNS: DataColumn<ActivityReport>[] = [
     searchable: true,
     cell: (report) => terminalOf(report) ?? 'Unknown terminal',
   },
-  { key: 'created_at', header: 'Uploaded', width: 170, cell: ({ created_at }) => dateTime(created_at) },
+  {
+    key: 'created_at',
+    header: 'Uploaded',
+    width: 170,
+    hideOnPhone: true,
+    cell: ({ created_at }) => dateTime(created_at),
+  },
   {
     key: 'uploaded_by_name',
     header: 'By',
@@ -37,7 +43,7 @@ const COLUMNS: DataColumn<ActivityReport>[] = [
     numeric: true,
     width: 90,
     hideOnPhone: true,
-    cell: ({ error_count }) => (error_count ? <State needs="now">{error_count} errors</State> : 0),
+    cell: ({ error_count }) => (error_count ? <State needs="now">{error_count}</State> : 0),
   },
   { key: 'note', header: 'Note', searchable: true, sortable: false, hideOnPhone: true },
 ]

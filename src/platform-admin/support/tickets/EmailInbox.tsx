@@ -56,7 +56,7 @@ const COLUMNS: DataColumn<LoggedMail>[] = [
     header: 'Template',
     searchable: true,
     sortable: false,
-    width: 190,
+    width: 180,
     hideOnPhone: 'entirely',
   },
   {
@@ -67,8 +67,10 @@ const COLUMNS: DataColumn<LoggedMail>[] = [
     cell: ({ status }) => <MailState status={status} />,
   },
   {
-    key: 'error_message',
+    // Whatever the log says of a mail finds it, such as the number of its ticket.
+    key: 'details',
     header: 'Error',
+    searchable: true,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ error_message }) => <span className="text-destructive">{error_message}</span>,
@@ -76,7 +78,7 @@ const COLUMNS: DataColumn<LoggedMail>[] = [
   {
     key: 'created_at',
     header: 'Time',
-    width: 160,
+    width: 170,
     hideOnPhone: true,
     cell: ({ created_at }) => dateTime(created_at),
   },
@@ -142,7 +144,7 @@ function MailDialog({ mail, onClose }: { mail: LoggedMail; onClose: () => void }
               Linked support ticket:{' '}
               <Link
                 className="text-primary hover:underline"
-                to={`${tabPath('support')}&ticket=${details.ticket_id}`}
+                to={`${tabPath('support')}&id=${details.ticket_id}`}
               >
                 {details.ticket_number ?? 'open'}
               </Link>

@@ -1,15 +1,17 @@
 import { Mail, Plus } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { useTableNews } from '@/core/useTableNews'
 import { dateTime } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { RecordDialog } from '@/ui/record/OpenedRecord'
+import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { SegmentedToggle } from '@/ui/SegmentedToggle'
 import { State } from '@/ui/State'
 import { useAddress } from '@/ui/useAddress'
-import { NewTicketDialog } from './NewTicketDialog'
-import { TicketSheet } from './TicketSheet'
-import { isPressing, type SupportTicket, ticketsOf, writerOf } from './tickets'
+import { NewTicketForm } from './NewTicketForm'
+import { OpenedTicket } from './OpenedTicket'
+import { isPressing, readTicket, type SupportTicket, ticketsOf, writerOf } from './tickets'
 
 const COLUMNS: DataColumn<SupportTicket>[] = [
   {
@@ -18,9 +20,9 @@ const COLUMNS: DataColumn<SupportTicket>[] = [
     searchable: true,
     sortable: false,
     cell: ({ subject, source }) => (
-      <span className="inline-flex items-center gap-1.5">
-        {source === 'email' && <Mail aria-label="Email" className="size-4 text-muted-foreground" />}
-        {subject || '(no subject)'}
+      <span className="flex min-w-0 items-center gap-1.5">
+        {source === 'email' && <Mail aria-label="Email" className="size-4 shrink-0 text-muted-foreground" />}
+        <span className="truncate">{subject || '(no subject)'}</span>
       </span>
     ),
   },
@@ -29,7 +31,7 @@ const COLUMNS: DataColumn<SupportTicket>[] = [
     header: 'Ticket',
     searchable: true,
     sortable: false,
-    width: 190,
+    width: 180,
     hideOnPhone: true,
   },
   {
@@ -59,7 +61,7 @@ const COLUMNS: DataColumn<SupportTicket>[] = [
   {
     key: 'created_at',
     header: 'Created',
-    width: 160,
+    width: 170,
     hideOnPhone: true,
     cell: ({ created_at }) => dateTime(created_at),
   },
@@ -70,8 +72,7 @@ export default function SupportTicketsConsole() {
   const [address, change] = useAddress()
   const isDone = address.get('show') === 'resolved'
   const source = useMemo(() => ticketsOf(isDone), [isDone])
-  const [isCreating, setCreating] = useState(false)
-  const openedId = address.get('ticket')
+  const { open, openNew } = useOpenRecord()
   useTableNews('tickets-changes', [{ table: 'support_tickets' }])
   return (
     <>
@@ -80,7 +81,7 @@ export default function SupportTicketsConsole() {
         source={source}
         columns={COLUMNS}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
-        onRowClick={({ id }) => change((params) => params.set('ticket', id))}
+        onRowClick={({ id }) => open(id)}
         toolbar={
           <SegmentedToggle
             options={[
@@ -94,21 +95,22 @@ export default function SupportTicketsConsole() {
           />
         }
         actions={
-          <Button onClick={() => setCreating(true)}>
+          <Button onClick={openNew}>
             <Plus /> Create Ticket
           </Button>
         }
         searchPlaceholder="Search subject or number…"
         empty={{ title: isDone ? 'No resolved tickets' : 'No active tickets' }}
       />
-      {isCreating && <NewTicketDialog onClose={() => setCreating(false)} />}
-      {openedId && (
-        <TicketSheet
-          key={openedId}
-          id={openedId}
-          onClose={() => change((params) => params.delete('ticket'))}
-        />
-      )}
+      <RecordDialog
+        name="ticket"
+        as="sheet"
+        className="sm:max-w-2xl"
+        queryKey={['support_tickets']}
+        read={readTicket}
+      >
+        {(ticket) => (ticket ? <OpenedTicket ticket={ticket} /> : <NewTicketForm />)}
+      </RecordDialog>
     </>
   )
 }

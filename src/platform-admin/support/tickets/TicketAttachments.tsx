@@ -17,6 +17,8 @@ interface TicketAttachmentUploaderProps {
   attachments: readonly string[]
   onAttachmentsChange: (paths: string[]) => void
   folder: string
+  /** What is sent meanwhile would go without the file. */
+  onUploading: (isUploading: boolean) => void
   disabled?: boolean
 }
 
@@ -25,6 +27,7 @@ export function TicketAttachmentUploader({
   attachments,
   onAttachmentsChange,
   folder,
+  onUploading,
   disabled = false,
 }: TicketAttachmentUploaderProps) {
   const picker = useRef<HTMLInputElement>(null)
@@ -34,6 +37,7 @@ export function TicketAttachmentUploader({
   async function upload(chosen: readonly File[]) {
     if (chosen.length === 0 || isBusy || disabled) return
     setBusy(true)
+    onUploading(true)
     const added: string[] = []
     try {
       for (const file of chosen) {
@@ -48,6 +52,7 @@ export function TicketAttachmentUploader({
     // What has arrived before another file failed is kept.
     if (added.length > 0) onAttachmentsChange([...attachments, ...added])
     setBusy(false)
+    onUploading(false)
   }
   function remove(path: string) {
     onAttachmentsChange(attachments.filter((other) => other !== path))
@@ -111,6 +116,7 @@ export function TicketAttachmentUploader({
                 variant="ghost"
                 size="icon"
                 aria-label={`Remove ${attachmentName(path)}`}
+                disabled={isBusy}
                 onClick={() => remove(path)}
               >
                 <X aria-hidden />

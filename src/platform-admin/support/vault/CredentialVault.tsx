@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { Copy, KeyRound } from 'lucide-react'
 import { useState } from 'react'
+import { getPublicOrigin } from '@/auth/publicOrigin'
 import { backendClient } from '@/core/backendClient'
 import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
 import { Button } from '@/ui/Button'
@@ -72,7 +73,7 @@ export default function CredentialVault() {
       `Terminal: ${terminal_code}`,
       `Username: ${username ?? '—'}`,
       `Password: ${issued[id] ?? HIDDEN}`,
-      `Login: ${window.location.origin}/terminal-login`,
+      `Login: ${getPublicOrigin()}/terminal-login`,
     ]
     try {
       await navigator.clipboard.writeText(lines.join('\n'))

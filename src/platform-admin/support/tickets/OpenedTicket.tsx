@@ -1,66 +1,38 @@
 import { useQuery } from '@tanstack/react-query'
-import { formatDistanceToNowStrict } from 'date-fns'
 import { Send, Trash2 } from 'lucide-react'
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useState } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { callServerFunction } from '@/core/serverFunctions'
 import { useAuth } from '@/core/session/AuthProvider'
 import { useTableNews } from '@/core/useTableNews'
-import { deleteRow, reachedRow } from '@/core/writes'
+import { deleteRow, updateExpected } from '@/core/writes'
 import { newId } from '@/shared/ids'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
-import { Dialog, DialogBody, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { DialogBody, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { LoadError } from '@/ui/LoadError'
+import { useRecordFrame } from '@/ui/record/frame'
+import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
-import { SheetContent } from '@/ui/Sheet'
-import { Skeleton } from '@/ui/Skeleton'
 import { Textarea } from '@/ui/Textarea'
 import { notify } from '@/ui/toast'
+import { ago } from '../ago'
 import { TicketAttachmentList, TicketAttachmentUploader } from './TicketAttachments'
-import { readMessages, readTicket, STATUSES, type SupportTicket, writerOf } from './tickets'
+import { readMessages, STATUSES, type SupportTicket, writerOf } from './tickets'
 
 /** A ticket beside the list: what was asked, what was said, and the answer. */
-export function TicketSheet({ id, onClose }: { id: string; onClose: () => void }) {
-  const { data, error, isPending, refetch } = useQuery({
-    queryKey: ['support_tickets', id],
-    queryFn: () => readTicket(id),
-  })
-  return (
-    <Dialog open onOpenChange={(open) => !open && onClose()}>
-      <SheetContent className="sm:max-w-2xl">
-        {isPending && <Skeleton className="m-6 h-60" />}
-        {error && !data && <LoadError what="The ticket" error={error} onRetry={refetch} />}
-        {data === null && (
-          <DialogHeader>
-            <DialogTitle>This ticket was deleted</DialogTitle>
-          </DialogHeader>
-        )}
-        {data && <Ticket ticket={data} onClose={onClose} />}
-      </SheetContent>
-    </Dialog>
-  )
-}
-
-function Ticket({ ticket, onClose }: { ticket: SupportTicket; onClose: () => void }) {
+export function OpenedTicket({ ticket }: { ticket: SupportTicket }) {
+  const { leave } = useRecordFrame()
   const { id, ticket_number, subject, status } = ticket
-  const moving = useSave(
-    async (next: string) => {
-      const { data, error } = await backendClient
-        .from('support_tickets')
-        .update({ status: next })
-        .eq('id', id)
-        .select('id')
-      if (error) throw error
-      reachedRow(data)
-    },
-    { success: 'Ticket status updated', refresh: ['support_tickets'] },
-  )
+  const moving = useSave((next: string) => updateExpected('support_tickets', id, {}, { status: next }), {
+    success: 'Ticket status updated',
+    refresh: ['support_tickets'],
+  })
   const removing = useSave(() => deleteRow('support_tickets', id), {
     success: 'Ticket deleted successfully',
     refresh: ['support_tickets'],
-    onSaved: onClose,
+    onSaved: leave,
   })
   async function remove() {
     const isAgreed = await confirm({
@@ -103,8 +75,6 @@ function Ticket({ ticket, onClose }: { ticket: SupportTicket; onClose: () => voi
   )
 }
 
-const ago = (at: string) => formatDistanceToNowStrict(new Date(at), { addSuffix: true })
-
 function Conversation({ ticketId }: { ticketId: string }) {
   useTableNews(`messages-${ticketId}`, [{ table: 'support_messages', filter: `ticket_id=eq.${ticketId}` }])
   const { data, error, refetch } = useQuery({
@@ -127,40 +97,36 @@ function Conversation({ ticketId }: { ticketId: string }) {
   )
 }
 
-const EMPTY = { text: '', attachments: [] as string[] }
+/** Under its id a repeat after a lost answer is the same message. Other words are another one. */
+const draftOf = (text = '', attachments: string[] = []) => ({ id: newId(), text, attachments })
 
 function Composer({ ticket }: { ticket: SupportTicket }) {
   const { user } = useAuth()
-  const [draft, setDraft] = useState(EMPTY)
-  // Kept until the message stands: a repeat after a lost answer is the same message.
-  const messageId = useRef(newId())
-  const isMailed = Boolean(ticket.email_from) && ticket.source === 'email'
+  const [draft, setDraft] = useState(draftOf)
+  const [isUploading, setUploading] = useState(false)
+  const isEmpty = !draft.text.trim() && draft.attachments.length === 0
+  useLeaveGuard(!isEmpty || isUploading, useRecordFrame().guard)
+  // Only the backend sets the address, and whoever left it waits for an answer there.
+  const isMailed = Boolean(ticket.email_from)
   const sending = useSave(
-    async () => {
-      const message = { id: messageId.current, text: draft.text.trim(), attachments: draft.attachments }
-      if (isMailed) return sendByMail(ticket, message)
-      const { error } = await backendClient.from('support_messages').insert({
-        id: message.id,
-        ticket_id: ticket.id,
-        user_id: user?.id,
-        message: message.text,
-        attachments: message.attachments,
-        is_internal_note: false,
-      })
+    async ({ id, text, attachments }: typeof draft) => {
+      const message = text.trim()
+      if (isMailed) return sendByMail(ticket, { messageId: id, message, attachments })
+      const { error } = await backendClient
+        .from('support_messages')
+        .insert({ id, ticket_id: ticket.id, user_id: user?.id, message, attachments })
       if (error && error.code !== '23505') throw error
     },
     {
       failure: 'Failed to send message',
       refresh: ['support_messages'],
-      onSaved() {
-        messageId.current = newId()
-        setDraft(EMPTY)
-      },
+      // Somebody may have typed on meanwhile.
+      onSaved: (_, sent) => setDraft((now) => (now.id === sent.id ? draftOf() : now)),
     },
   )
-  const isEmpty = !draft.text.trim() && draft.attachments.length === 0
+  const isHeld = isEmpty || isUploading || sending.isPending
   const send = () => {
-    if (!isEmpty && !sending.isPending) sending.mutate()
+    if (!isHeld) sending.mutate(draft)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
@@ -173,19 +139,22 @@ function Composer({ ticket }: { ticket: SupportTicket }) {
         <Textarea
           rows={2}
           aria-label="Your answer"
-          placeholder={isMailed ? 'Type your reply (will be emailed)...' : 'Type your message...'}
+          placeholder={
+            isMailed ? 'Type your reply (will be emailed)...' : 'Type a note. Only support reads it.'
+          }
           value={draft.text}
-          onValueChange={(text) => setDraft((before) => ({ ...before, text }))}
+          onValueChange={(text) => setDraft((before) => draftOf(text, before.attachments))}
           onKeyDown={onKeyDown}
         />
-        <Button size="icon" aria-label="Send" disabled={isEmpty || sending.isPending} onClick={send}>
+        <Button size="icon" aria-label="Send" disabled={isHeld} onClick={send}>
           <Send aria-hidden />
         </Button>
       </div>
       <TicketAttachmentUploader
         folder={`messages/${ticket.id}`}
         attachments={draft.attachments}
-        onAttachmentsChange={(attachments) => setDraft((before) => ({ ...before, attachments }))}
+        onAttachmentsChange={(attachments) => setDraft((before) => draftOf(before.text, attachments))}
+        onUploading={setUploading}
       />
     </div>
   )
@@ -193,11 +162,11 @@ function Composer({ ticket }: { ticket: SupportTicket }) {
 
 async function sendByMail(
   { id, email_from }: SupportTicket,
-  message: { id: string; text: string; attachments: string[] },
+  answer: { messageId: string; message: string; attachments: string[] },
 ): Promise<void> {
   const { isMailed } = await callServerFunction(
     'send-ticket-reply',
-    { ticketId: id, messageId: message.id, message: message.text, attachments: message.attachments },
+    { ticketId: id, ...answer },
     { fallback: 'Failed to send message', mustConfirm: true },
   )
   if (isMailed) notify.success('Reply Sent', { description: `Email reply sent to ${email_from}` })

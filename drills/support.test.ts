@@ -150,7 +150,7 @@ async function newKiosk() {
         own.openTillLine(own.readTerminalSession()!)
         await vi.waitFor(() => expect(own.ownLine.current()).not.toBeNull(), 10_000)
         const line = own.ownLine.current()!
-        own.endLeftOver(line)
+        await own.endLeftOver(line)
         const identity = {
           deviceKey,
           deviceType: 'kiosk',

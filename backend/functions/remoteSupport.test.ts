@@ -122,8 +122,10 @@ it('has a session taken up once, by its own device, while somebody waits', async
   })
   expect(await ask(terminalAuth, 'start', { sessionId })).toMatchObject({ ok: true })
   expect(await ask(terminalAuth, 'start', { sessionId })).toMatchObject({ ok: false, code: 'CHANGED' })
-  // The page was closed in the middle, and begins anew.
-  await ask(terminalAuth, 'restart', {})
+  expect(await ask(neighbour, 'end', { sessionId })).toMatchObject({ ok: false, code: 'NOT_FOUND' })
+  await ask(terminalAuth, 'end', { sessionId, reason: 'device_restarted' })
+  // A repeat that was late.
+  await ask(terminalAuth, 'end', { sessionId, reason: 'device_ended' })
   expect(
     await rowsOf('select status, decline_reason from support_screen_sessions where id = $1', [sessionId]),
   ).toEqual([{ status: 'ended', decline_reason: 'device_restarted' }])
@@ -159,6 +161,9 @@ it('keeps what an agent did, and takes the verdict of the device once', async ()
   expect((await verdict('target_not_found')).data).toHaveLength(1)
   expect((await verdict('another')).error).toMatchObject({ code: '42501' })
   expect((await log.update({ event_kind: 'scroll' }).eq('id', id)).error).not.toBeNull()
+  // Without its session it would tell of no screen.
+  const removal = await client.from('support_screen_sessions').delete().eq('id', session!.id)
+  expect(removal.error).toMatchObject({ code: '42501' })
 })
 
 it('takes no sender of a ticket from who writes it', async () => {

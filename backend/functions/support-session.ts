@@ -4,13 +4,9 @@ import { deviceKeyOf, screenIdentity } from './screens/screen'
 
 const request = z.object({
   ...screenIdentity.shape,
-  /** Missing for `restart`. */
-  sessionId: z.uuid().nullish(),
-  /**
-   * `look` reads a request that has just come, `start` takes it up, `end` closes it. `restart` closes what a page that was
-   * closed has left open.
-   */
-  step: z.enum(['look', 'start', 'end', 'restart']),
+  sessionId: z.uuid(),
+  /** `look` reads a request that has just come, `start` takes it up, `end` closes it. */
+  step: z.enum(['look', 'start', 'end']),
   /** How it ended. */
   outcome: z.enum(['ended', 'declined', 'failed']).nullish(),
   reason: z.string().trim().max(200).nullish(),
@@ -31,24 +27,16 @@ const REQUEST_LIVES = '2 minutes'
 export default serverFunction({
   access: 'anyone',
   input: request,
-  async run(call): Promise<{ ok: true; session: SupportSession | null }> {
+  async run(call): Promise<{ ok: true; session: SupportSession }> {
     const { sql, input } = call
     const device = await deviceKeyOf(call)
-    if (input.step === 'restart') {
-      await sql.query(
-        `update support_screen_sessions set status = 'ended', ended_at = now(), decline_reason = 'device_restarted'
-         where device_key = $1 and status = 'active'`,
-        [device],
-      )
-      return { ok: true, session: null }
-    }
     const { rows } = await sql.query<SupportSession & { status: string; isFresh: boolean }>(
       `select session.status, mode, remote_control_enabled as "remoteControl",
          requested_at > now() - $3::interval as "isFresh",
          coalesce(nullif(full_name, ''), profiles.email, 'Global Support') as "agentName"
        from support_screen_sessions as session left join profiles on profiles.id = agent_user_id
        where session.id = $1 and device_key = $2 for no key update of session`,
-      [input.sessionId ?? null, device, REQUEST_LIVES],
+      [input.sessionId, device, REQUEST_LIVES],
     )
     const found = rows[0]
     if (!found) throw new Refusal('Nobody has asked for this screen.', { code: 'NOT_FOUND' })

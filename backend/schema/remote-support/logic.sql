@@ -63,7 +63,10 @@ create trigger keep_over after update on support_screen_sessions for each row
     or old.status = 'active' and new.status = 'requested')
   execute function keep_support_session_over();
 
--- What an agent did on a screen stays as it was written. The device's verdict comes later, and once.
+-- What an agent did on a screen stays as it was written, with the session that names the screen. The device's verdict comes
+-- later, and once.
+create trigger refuse_removal before delete on support_screen_sessions
+  for each row execute function refuse_change();
 create trigger refuse_removal before delete on support_remote_input_log
   for each row execute function refuse_change();
 create trigger refuse_change before update on support_remote_input_log for each row

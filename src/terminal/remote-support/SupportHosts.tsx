@@ -11,7 +11,7 @@ export default function SupportHosts() {
   const line = useSyncExternalStore(ownLine.subscribe, ownLine.current)
   const device = useSupportDevice()
   useEffect(() => {
-    if (line) endLeftOver(line)
+    if (line) void endLeftOver(line)
   }, [line])
   // The page may have changed, and the line be that of the one before.
   if (!line || !device || line.screenRequests !== screenRequestChannel(device.deviceKey)) return null

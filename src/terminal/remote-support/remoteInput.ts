@@ -1,4 +1,5 @@
 import type { RemoteInput, RemoteInputResult } from '@/core/support/remoteSupport'
+import { SECRET_FIELDS } from './secrets'
 
 /** An element that carries one of these, or lies in one, is touched by nobody but who stands before it. */
 export const REMOTE_INPUT_BLOCKED_SELECTORS = [
@@ -26,6 +27,10 @@ export function applyRemoteInput(input: RemoteInput): RemoteInputResult {
   if (input.kind === 'scroll') {
     window.scrollTo({ left: input.x ?? 0, top: input.y ?? 0, behavior: 'instant' })
     return { applied: true }
+  }
+  // The agent still sees the page as it was before, and would press what lies under a PIN pad, or its "Authorize".
+  if (document.querySelector(SECRET_FIELDS)) {
+    return { applied: false, blocked: true, reason: 'selector_blocked:[data-secret]' }
   }
   const target = findRemoteTarget(input.selector)
   if (!target) return { applied: false, reason: 'target_not_found' }

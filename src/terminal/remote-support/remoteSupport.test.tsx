@@ -9,6 +9,13 @@ import { startMirrorStream } from './mirrorStream'
 import { applyRemoteInput } from './remoteInput'
 import { watchSecrets } from './secrets'
 import { supportDeviceFor } from './supportDevice'
+import { endLeftOver, startSession } from './supportSession'
+
+const asked = vi.hoisted(() => vi.fn(async (..._: unknown[]) => ({})))
+vi.mock('@/core/serverFunctions', async (original) => ({
+  ...(await original<object>()),
+  callServerFunction: asked,
+}))
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -88,8 +95,13 @@ it('does what an agent does, but not to what is protected', () => {
   for (const [input, result] of cases) {
     expect(applyRemoteInput({ ts: 0, ...input } as RemoteInput), JSON.stringify(input)).toMatchObject(result)
   }
+  // While somebody types a PIN, the agent's copy stands still.
+  const pad = document.createElement('input')
+  pad.dataset.secret = ''
+  document.body.append(pad)
+  expect(applyRemoteInput({ kind: 'click', selector: '#drawing', ts: 0 })).toMatchObject({ blocked: true })
   expect(clicked).toHaveBeenCalledOnce()
-  expect(screen.getByRole('textbox')).toHaveValue('THANDI')
+  expect(document.querySelector('#name')).toHaveValue('THANDI')
   expect(scrolled).toHaveBeenCalledOnce()
 })
 
@@ -139,6 +151,34 @@ it('knows while somebody types a secret, and for a moment after', async () => {
   await vi.advanceTimersByTimeAsync(200)
   expect(told).toEqual([false, true, false])
   stop()
+})
+
+it('ends what a closed window has left open, and nothing that another one still shows', async () => {
+  const held = new Set<string>()
+  vi.stubGlobal('navigator', {
+    locks: {
+      async request(name: string, ...rest: unknown[]) {
+        const work = rest.at(-1) as (lock: object | null) => unknown
+        if (rest.length === 2) return work(held.has(name) ? null : {})
+        held.add(name)
+        await work({})
+      },
+    },
+  })
+  const till = { identity: {}, screenRequests: 'support-screen-req:pos:1' } as OwnLine
+  const kitchen = { identity: {}, screenRequests: 'support-screen-req:kds:1:2' } as OwnLine
+  await startSession(till, 'shown')
+  asked.mockClear()
+  await endLeftOver(till)
+  expect(asked).not.toHaveBeenCalled()
+  held.clear()
+  await endLeftOver(kitchen)
+  expect(asked).not.toHaveBeenCalled()
+  await endLeftOver(till)
+  await endLeftOver(till)
+  const end = { sessionId: 'shown', step: 'end', outcome: 'ended', reason: 'device_restarted' }
+  expect(asked).toHaveBeenCalledExactlyOnceWith('support-session', end, expect.anything())
+  vi.unstubAllGlobals()
 })
 
 it('streams a page in batches from when the agent is there, and the rest before it says goodbye', async () => {

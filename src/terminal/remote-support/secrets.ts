@@ -1,5 +1,5 @@
 /** Where somebody types what nobody may see. PIN fields carry the attribute. */
-const SECRET_FIELDS = '[data-secret], input[type="password"]'
+export const SECRET_FIELDS = '[data-secret], input[type="password"]'
 
 /** The finger that has typed the last digit still rests where it was. */
 const CALM_MS = 500

@@ -5,8 +5,13 @@ type Request = FunctionInput<'support-session'>
 
 const ANSWER_LIMIT_MS = 10_000
 const TRY_AGAIN_MS = 10_000
-/** Stands while a session runs: a page that begins with it was closed in the middle of one. */
-const RUNNING_KEY = 'tillora.supportSession'
+/**
+ * Each session that runs has an entry in the browser's store, with its screen, and its window holds a lock of that name. An
+ * entry that nobody holds was left by a page that was closed in the middle.
+ */
+const RUNNING = 'tillora.supportSession.'
+/** By session, of this window. */
+const releases = new Map<string, () => void>()
 
 const ask = (line: OwnLine, request: Omit<Request, keyof OwnLine['identity']>) =>
   callServerFunction(
@@ -36,7 +41,7 @@ export async function startSession(line: OwnLine, sessionId: string): Promise<bo
     if (error instanceof ServerFunctionError && error.reply.code === 'CHANGED') return false
     throw error
   }
-  remember(true)
+  remember(line, sessionId)
   return true
 }
 
@@ -46,19 +51,17 @@ export function endSession(
   outcome: Request['outcome'],
   reason: string,
 ): void {
-  remember(false)
+  forget(sessionId)
   void tell(line, { sessionId, step: 'end', outcome, reason })
 }
 
-/** What a page that was closed has left open. */
-export function endLeftOver(line: OwnLine): void {
-  try {
-    if (!localStorage.getItem(RUNNING_KEY)) return
-  } catch {
-    return
+/** What a page that was closed has left open. Another window of this screen may still be seen. */
+export async function endLeftOver(line: OwnLine): Promise<void> {
+  for (const name of entriesOf(line)) {
+    const endIt = () => endSession(line, name.slice(RUNNING.length), 'ended', 'device_restarted')
+    if (navigator.locks) await navigator.locks.request(name, { ifAvailable: true }, (lock) => lock && endIt())
+    else endIt()
   }
-  remember(false)
-  void tell(line, { step: 'restart' })
 }
 
 /** An end is told as soon as there is a line again. */
@@ -72,11 +75,34 @@ async function tell(line: OwnLine, request: Parameters<typeof ask>[1]): Promise<
   }
 }
 
-function remember(isRunning: boolean): void {
+function entriesOf(line: OwnLine): string[] {
   try {
-    if (isRunning) localStorage.setItem(RUNNING_KEY, '1')
-    else localStorage.removeItem(RUNNING_KEY)
+    const names = Array.from({ length: localStorage.length }, (_, at) => localStorage.key(at)!)
+    return names.filter(
+      (name) => name.startsWith(RUNNING) && localStorage.getItem(name) === line.screenRequests,
+    )
+  } catch {
+    return []
+  }
+}
+
+function remember(line: OwnLine, sessionId: string): void {
+  const name = RUNNING + sessionId
+  const held = new Promise<void>((release) => releases.set(sessionId, release))
+  void navigator.locks?.request(name, () => held)
+  try {
+    localStorage.setItem(name, line.screenRequests)
   } catch {
     // The agent's side ends a session too when this one stays away.
+  }
+}
+
+function forget(sessionId: string): void {
+  releases.get(sessionId)?.()
+  releases.delete(sessionId)
+  try {
+    localStorage.removeItem(RUNNING + sessionId)
+  } catch {
+    // Nothing was written there either.
   }
 }

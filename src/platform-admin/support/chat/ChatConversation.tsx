@@ -60,7 +60,7 @@ function ChatHead({ chat, onClose }: { chat: Chat; onClose: () => void }) {
   })
   return (
     <header className="flex flex-wrap items-center gap-x-4 gap-y-2 border-b px-4 py-3">
-      <div className="min-w-0 grow">
+      <div className="min-w-0 grow basis-60">
         <h2 className="flex items-center gap-2 font-semibold">
           <Button
             variant="ghost"

@@ -1,5 +1,6 @@
 import { Printer } from 'lucide-react'
 import { useState } from 'react'
+import { dateTime } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { Checkbox } from '@/ui/Checkbox'
 import { Field } from '@/ui/Field'
@@ -8,7 +9,7 @@ import { Progress } from '@/ui/Progress'
 import { Section } from '@/ui/Section'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { notify } from '@/ui/toast'
-import { EMPTY_REVIEW, type OfflineReviewState, ReviewResultForm } from './ReviewResultForm'
+import { emptyReview, type OfflineReviewState, ReviewResultForm } from './ReviewResultForm'
 import {
   CHECKS,
   checkKey,
@@ -22,10 +23,17 @@ import { runIdempotencySimulation, runKdsRelayTest } from './simulations'
 
 type Ticked = Readonly<Record<string, boolean>>
 
+interface OfflinePosReviewProps {
+  /** Missing on the platform's console, where the reviewer says which shop he has looked at. */
+  tenantId?: string
+  branchId?: string
+}
+
 /** How support makes sure that a shop's tills sell without a line and lose nothing. It changes nothing of the shop's. */
-export default function OfflinePosReview() {
+export default function OfflinePosReview({ tenantId, branchId }: OfflinePosReviewProps) {
+  const [openedAt] = useState(() => new Date())
   const [ticked, setTicked] = useState<Ticked>({})
-  const [review, setReview] = useState<OfflineReviewState>(EMPTY_REVIEW)
+  const [review, setReview] = useState<OfflineReviewState>(() => emptyReview(tenantId, branchId))
   const [step, setStep] = useState(0)
   const [said, setSaid] = useState<{ sale: string[]; kitchen: string[] }>({ sale: [], kitchen: [] })
   const done = Object.values(ticked).filter(Boolean).length
@@ -72,7 +80,7 @@ export default function OfflinePosReview() {
         </ul>
       </Section>
       <TabbedSections
-        className="print:hidden"
+        className="print:[&_[role=tablist]]:hidden"
         tabs={[
           { value: 'wizard', label: 'Setup wizard', content: <Wizard step={step} go={setStep} /> },
           {
@@ -140,7 +148,14 @@ export default function OfflinePosReview() {
           {
             value: 'results',
             label: 'Results',
-            content: <ReviewResultForm review={review} onChange={setReview} checklist={ticked} />,
+            content: (
+              <ReviewResultForm
+                review={review}
+                onChange={setReview}
+                checklist={ticked}
+                asksPlace={!tenantId}
+              />
+            ),
           },
         ]}
       />
@@ -164,7 +179,10 @@ export default function OfflinePosReview() {
         </dl>
       </Section>
       <div className="hidden gap-6 border-t pt-6 print:grid">
-        <p>Include operator evidence, receipts, sync screenshots and manager sign-off with this runbook.</p>
+        <p>
+          Printable review generated {dateTime(openedAt)}. Include operator evidence, receipts, sync
+          screenshots and manager sign-off with this runbook.
+        </p>
         {REVIEW_CHECKLISTS.map((list) => (
           <Points key={list.title} {...list} />
         ))}
@@ -188,7 +206,7 @@ function Wizard({ step, go }: { step: number; go: (step: number) => void }) {
       <p>
         Complete the matching checklist evidence, update the result fields, then continue to the next step.
       </p>
-      <div className="mt-4 flex gap-2">
+      <div className="mt-4 flex gap-2 print:hidden">
         <Button variant="outline" disabled={step === 0} onClick={() => go(step - 1)}>
           Back
         </Button>

@@ -27,9 +27,9 @@ export interface OfflineReviewState {
 const localMinute = (now = new Date()) =>
   new Date(now.getTime() - now.getTimezoneOffset() * 60_000).toISOString().slice(0, 16)
 
-export const EMPTY_REVIEW = (): OfflineReviewState => ({
-  tenantId: '',
-  branchId: '',
+export const emptyReview = (tenantId = '', branchId = ''): OfflineReviewState => ({
+  tenantId,
+  branchId,
   terminalIdentifier: '',
   reviewedAt: localMinute(),
   catalogReloadResult: 'not_tested',
@@ -53,6 +53,8 @@ interface ReviewResultFormProps {
   review: OfflineReviewState
   onChange: (review: OfflineReviewState) => void
   checklist: Readonly<Record<string, boolean>>
+  /** Whoever works in a shop's own office has no other to name. */
+  asksPlace: boolean
 }
 
 async function saveReview(
@@ -82,7 +84,7 @@ async function saveReview(
   if (error) throw error
 }
 
-export function ReviewResultForm({ review, onChange, checklist }: ReviewResultFormProps) {
+export function ReviewResultForm({ review, onChange, checklist, asksPlace }: ReviewResultFormProps) {
   const { user } = useAuth()
   const saving = useSave(() => saveReview(review, checklist, user?.id), {
     success: 'Offline POS review result saved.',
@@ -107,8 +109,8 @@ export function ReviewResultForm({ review, onChange, checklist }: ReviewResultFo
       note="Record offline catalog reload, queued-sale sync, KDS, recall, idempotency and final support sign-off."
     >
       <div className="grid max-w-4xl gap-4 sm:grid-cols-2">
-        {text('tenantId', 'Client ID', 'optional UUID')}
-        {text('branchId', 'Branch ID', 'optional UUID')}
+        {asksPlace && text('tenantId', 'Client ID', 'optional UUID')}
+        {asksPlace && text('branchId', 'Branch ID', 'optional UUID')}
         {text('terminalIdentifier', 'Terminal identifier', 'POS-STORE-01')}
         {text('reviewedAt', 'Test date/time', undefined, 'datetime-local')}
         {RESULTS.map(([field, label]) => (

@@ -8,5 +8,6 @@ export default officePage({
   portals: ['branch', 'customer', 'admin'],
   right: 'global_admin_support',
   words: 'offline sales',
+  props: ({ tenantId, branchId }) => ({ tenantId, branchId }),
   load: () => import('./OfflinePosReview'),
 })

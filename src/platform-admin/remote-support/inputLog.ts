@@ -8,6 +8,8 @@ import type { SupportSession } from './supportSessions'
 const WAITS_MS = [500, 2000, 5000]
 const DUPLICATE = '23505'
 
+type Verdict = Pick<RemoteInputAck, 'blocked' | 'reason'> & { original: Pick<RemoteInput, 'ts'> }
+
 /** A repeat may find what an attempt without an answer has written. */
 async function persist(write: (isRepeat: boolean) => Promise<void>): Promise<void> {
   for (const [attempt, wait] of [...WAITS_MS, null].entries()) {
@@ -36,30 +38,36 @@ export function inputLog({ id: sessionId, agent }: SupportSession, onFailure: (e
     if (error && error.code !== DUPLICATE) throw error
   }
 
+  /** The answer is often quicker than the row that it belongs to. */
+  async function judge({ original, blocked, reason }: Verdict): Promise<void> {
+    const entry = waiting.get(original.ts)
+    waiting.delete(original.ts)
+    if (!entry || !(blocked || reason)) return
+    const verdict = { blocked, block_reason: reason ?? null }
+    try {
+      await entry.written
+      await persist(async (isRepeat) => {
+        const open = { blocked: false, block_reason: null }
+        await updateExpected('support_remote_input_log', entry.id, open, verdict).catch((error) => {
+          if (!(isRepeat && error instanceof RowChangedError)) throw error
+        })
+      })
+    } catch (error) {
+      onFailure(error)
+    }
+  }
+
   return {
+    judge,
     note(input: RemoteInput): void {
       const id = newId()
       const written = persist(() => store(id, input))
       written.catch(onFailure)
       waiting.set(input.ts, { id, written })
     },
-    /** The answer is often quicker than the row that it belongs to. */
-    async judge({ original, blocked, reason }: RemoteInputAck): Promise<void> {
-      const entry = waiting.get(original.ts)
-      waiting.delete(original.ts)
-      if (!entry || !(blocked || reason)) return
-      const verdict = { blocked, block_reason: reason ?? null }
-      try {
-        await entry.written
-        await persist(async (isRepeat) => {
-          const open = { blocked: false, block_reason: null }
-          await updateExpected('support_remote_input_log', entry.id, open, verdict).catch((error) => {
-            if (!(isRepeat && error instanceof RowChangedError)) throw error
-          })
-        })
-      } catch (error) {
-        onFailure(error)
-      }
+    /** What has had no answer by now gets none: nobody knows whether the device has done it. */
+    close(): void {
+      for (const ts of waiting.keys()) void judge({ original: { ts }, blocked: false, reason: 'no_answer' })
     },
   }
 }

@@ -169,6 +169,7 @@ export function watchMirror(session: SupportSession, stage: HTMLElement, watcher
       const isDeviceThere = hasLine && 'device' in channel.presenceState()
       isOver = true
       stopWatching()
+      log.close()
       player?.close()
       if (hasLine) void channel.send({ type: 'broadcast', event: 'bye', payload: {} })
       void backendClient.removeChannel(channel)

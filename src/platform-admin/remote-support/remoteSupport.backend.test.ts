@@ -104,19 +104,24 @@ it('keeps each press with the verdict of the device, also where that came first'
   const press = (ts: number, selector: string): RemoteInput => ({ kind: 'click', selector, ts })
   const answer = (original: RemoteInput, verdict: Partial<RemoteInputAck> = {}) =>
     log.judge({ applied: !verdict.reason, blocked: false, ts: 0, original, ...verdict })
-  const inputs = [press(1, '#tea'), press(2, '#card'), press(3, '#gone')] as const
+  const inputs = [press(1, '#tea'), press(2, '#card'), press(3, '#gone'), press(4, '#late')] as const
   for (const input of inputs) log.note(input)
   await answer(inputs[1], { blocked: true, reason: 'selector_blocked:[data-payment-confirm]' })
   await answer(inputs[0])
   await answer(inputs[2], { reason: 'target_not_found' })
   // A second answer changes nothing.
   await answer(inputs[1], { reason: 'target_not_found' })
-  const stored = await inputsOf(session.id).queryFn()
-  expect(
+  // The kiosk was switched off.
+  log.close()
+  const stored = async () =>
     Object.fromEntries(
-      stored.map(({ target_selector, ...row }) => [target_selector, [row.blocked, row.block_reason]]),
-    ),
-  ).toEqual({
+      (await inputsOf(session.id).queryFn()).map(({ target_selector, ...row }) => [
+        target_selector,
+        [row.blocked, row.block_reason],
+      ]),
+    )
+  await vi.waitFor(async () => expect((await stored())['#late']).toEqual([false, 'no_answer']))
+  expect(await stored()).toMatchObject({
     '#tea': [false, null],
     '#card': [true, 'selector_blocked:[data-payment-confirm]'],
     '#gone': [false, 'target_not_found'],
@@ -127,6 +132,6 @@ it('keeps each press with the verdict of the device, also where that came first'
   await endSession(session.id)
   // Nobody may steer without a trace.
   const unseen = await openSession(device, agent, { remoteControl: false })
-  inputLog(unseen, (error) => failures.push(error)).note(press(4, '#tea'))
+  inputLog(unseen, (error) => failures.push(error)).note(press(5, '#tea'))
   await vi.waitFor(() => expect(failures).toHaveLength(1))
 })

@@ -36,8 +36,8 @@ export async function playMirror(
     useVirtualDom: false,
     pauseAnimation: false,
     mouseTail: false,
-    // While a dialog is open there, the page keeps the wheel to itself, and the agent would not get to its lower half.
-    insertStyleRules: ['html, body { overscroll-behavior: auto !important }'],
+    // Lists and dialogs keep the wheel to themselves, and the agent would not get to the lower half of a tall page.
+    insertStyleRules: ['* { overscroll-behavior: auto !important }'],
     showWarning: false,
   })
   player.on('resize', (size) => {

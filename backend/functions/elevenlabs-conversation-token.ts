@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { noteAiCall } from './runtime/aiCalls'
 import { Refusal, serverFunction } from './runtime/define'
 
 const PROVIDER = 'https://api.elevenlabs.io/v1/convai/conversation/token'
@@ -30,8 +31,10 @@ export default serverFunction({
       return new Refusal('The voice service does not answer. Try again later.', {}, 502)
     }
   },
-  async run({ answer }): Promise<{ token: string }> {
+  async run(call): Promise<{ token: string }> {
+    const { answer } = call
     if (answer instanceof Refusal) throw answer
+    await noteAiCall(call, 'voice-agent')
     return { token: answer as string }
   },
 })

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { mustKeepProducts } from './catalogue/productKeepers'
+import { noteAiCall } from './runtime/aiCalls'
 import { Refusal, serverFunction } from './runtime/define'
 
 const text = z.string().max(2000).nullish()
@@ -33,6 +34,7 @@ export default serverFunction({
     await mustKeepProducts(call, tenantId)
     const refusal = REFUSED[productName]
     if (refusal) throw refusal
+    await noteAiCall(call, 'generate-product-image', tenantId)
     const picture = new Blob([drawName(productName)], { type: 'image/svg+xml' })
     const path = `${productId ?? Date.now()}-${crypto.randomUUID().slice(0, 8)}.svg`
     return { success: true, imageUrl: await call.storeFile('product-images', path, picture) }

@@ -10,8 +10,6 @@ const FAILURES_TO_BLOCK = 50
 /** Anyone may call this, so it must not fill the table. */
 const ATTEMPTS_TO_STORE = 300
 const WINDOW = '15 minutes'
-/** Anyone in the shop's network can report failures that never were, so what they cause must end without the operator. */
-const BLOCK_LASTS = '15 minutes'
 
 const cut = (length: number) => z.string().transform((text) => text.slice(0, length))
 
@@ -39,11 +37,7 @@ export default serverFunction({
 })
 
 async function isBlocked(sql: Sql, address: string): Promise<boolean> {
-  await sql.query(
-    `update blocked_ips set is_active = false, released_at = blocked_at + $1::interval
-     where is_active and auto_blocked and blocked_at <= now() - $1::interval`,
-    [BLOCK_LASTS],
-  )
+  await sql.query('select internal.end_blocks()')
   const { rows } = await sql.query('select from blocked_ips where ip_address = $1 and is_active limit 1', [
     address,
   ])

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { bytesFromBase64 } from '../../src/shared/base64'
+import { noteAiCall } from './runtime/aiCalls'
 import { Refusal, serverFunction } from './runtime/define'
 import { placeOf, terminalAuth } from './runtime/terminals'
 import { receiverOf } from './sync-terminal-data/goodsIn'
@@ -44,9 +45,11 @@ export default serverFunction({
   }),
   async run(call): Promise<DeliveryNote> {
     const { input, sql, caller } = call
+    let tenantId = input.tenant_id
     if (input.terminalAuth || input.branchId) {
       const place = await placeOf(call, input, { openToStaff: true })
       await receiverOf({ sql, caller, place }, input.staffId)
+      tenantId = place.tenantId
     } else {
       const { rows } = await sql.query(
         `select where $1::uuid = any (access.tenants('manager', '{edit_goods_received}'))`,
@@ -59,6 +62,7 @@ export default serverFunction({
         'No delivery note could be read in this image. Take a sharp photo, or type the lines.',
       )
     }
+    await noteAiCall(call, 'ocr-grv', tenantId)
     return DELIVERY_NOTE
   },
 })

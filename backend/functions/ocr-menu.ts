@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { mustKeepProducts } from './catalogue/productKeepers'
+import { noteAiCall } from './runtime/aiCalls'
 import { Refusal, serverFunction } from './runtime/define'
 
 interface Menu {
@@ -44,6 +45,7 @@ export default serverFunction({
         'No menu could be read in this file. Take a sharp photo of it, or save it as JPG or PDF.',
       )
     }
+    await noteAiCall(call, 'ocr-menu', call.input.tenant_id)
     return MENU
   },
 })

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { bytesFromBase64 } from '../../src/shared/base64'
 import { hex } from './codes/secrets'
+import { noteAiCall } from './runtime/aiCalls'
 import { Refusal, serverFunction } from './runtime/define'
 
 interface ReadCount {
@@ -37,12 +38,14 @@ export default serverFunction({
       }),
     ),
   }),
-  async run({ sql, input }): Promise<{ rows: ReadCount[] }> {
+  async run(call): Promise<{ rows: ReadCount[] }> {
+    const { sql, input } = call
     const { rows } = await sql.query('select where $1 = any (access.tenants())', [input.tenant_id])
     if (rows.length === 0) throw new Refusal('You have no right to count here.')
     const digest = hex(await crypto.subtle.digest('SHA-256', bytesOf(input.imageBase64)))
     if (digest !== SAMPLE_DIGEST)
       throw new Refusal('No reading service is set up: VISION_API_KEY is missing.')
+    await noteAiCall(call, 'stocktake-ocr-count', input.tenant_id)
     const lineNumbers = new Map(input.items.map(({ sku, line_no }) => [sku, line_no]))
     return {
       rows: SAMPLE.flatMap(([sku, counted_value_expression, confidence]) => {

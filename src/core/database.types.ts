@@ -6348,14 +6348,20 @@ export type Database = {
       Row: {
         caller_ip: string | null
         feature: string | null
+        feature_key: string | null
         id: string | null
         metadata: Json | null
-        occurred_at: string
+        metadata_text: string | null
+        occurred_at: string | null
         source: string | null
         status: string | null
         tenant_id: string | null
+        tenant_name: string | null
         units: number | null
+        user_email: string | null
         user_id: string | null
+        user_name: string | null
+        user_words: string | null
       }
       Relationships: [
         Link<'subscription_usage_logs_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
@@ -6454,7 +6460,9 @@ export type Database = {
       add_stock_units: { Args: { p_branch_id: string; p_product_id: string; p_units: Json; p_are_missing: boolean }; Returns: undefined }
       admin_load_patron_wallet_credit: { Args: { _customer_id: string; _profile_id: string; _amount: number; _reason: string; _idempotency_key: string; _reference?: string | null }; Returns: Json }
       administered_people: { Args: never; Returns: string[] }
+      ai_billing_figures: { Args: never; Returns: Json }
       ai_usage: { Args: { _tenant_id?: string | null }; Returns: { tenant_id: string; tenant_name: string; feature: string; calls: number; units: number; last_call: string }[] }
+      ai_usage_figures: { Args: { _hours: number; _tenant?: string | null; _feature?: string | null }; Returns: Json }
       amend_day_end: { Args: { p_branch_id: string; p_trading_date: string }; Returns: undefined }
       arrange_tiles: { Args: { _branch_id: string; _tiles: Json }; Returns: boolean }
       assign_modifier_group_bulk: { Args: { _modifier_group_id: string; _category_ids?: string[] | null; _department_group_ids?: string[] | null; _product_ids?: string[] | null; _replace?: boolean | null }; Returns: number }
@@ -6608,6 +6616,7 @@ export type Database = {
       save_budgets: { Args: { _book_id: string; _fiscal_period_id: string; _amounts: Json }; Returns: undefined }
       save_checklist: { Args: { _branch_id: string; _shift_type: string; _checklist_date: string; _items: Json; _changed: number[] }; Returns: Database['public']['Tables']['shift_checklists']['Row']; SetofOptions: { from: '*'; to: 'shift_checklists'; isOneToOne: true; isSetofReturn: false } }
       save_emp201: { Args: { _tenant_id: string; _month: string }; Returns: Json }
+      security_figures: { Args: never; Returns: Json }
       seed_default_coa: { Args: { _book_id: string }; Returns: undefined }
       seed_payroll_defaults: { Args: { _tenant_id: string }; Returns: undefined }
       settle_expense_claim: { Args: { _claim_id: string; _status: string; _reason?: string | null }; Returns: undefined }

@@ -12,7 +12,7 @@ import { useCanOpen } from '../navigation/useNavigation'
 import { tabPath } from '../tabs/officePage'
 
 const ASK_EVERY_MS = 5 * 60_000
-const LOW = 50
+export const LOW_SMS_BALANCE = 50
 const SECURITY = tabPath('security')
 
 /** The credit at the SMS gateway; null where its answer has none. */
@@ -21,14 +21,16 @@ async function readSmsBalance(): Promise<number | null> {
   return typeof balance === 'number' ? balance : null
 }
 
+export const smsBalance = { queryKey: ['sms-balance'], queryFn: readSmsBalance }
+
 export function smsBalanceView(balance: number | null | undefined, failed: boolean) {
   if (failed) return { label: 'SMS err', state: 'empty', hint: 'Could not load SMS Portal balance' }
   if (balance === undefined) return { label: '…', state: 'fine', hint: 'SMS Portal' }
   if (balance === null) return { label: '— SMS', state: 'fine', hint: 'SMS Portal balance unavailable' }
   return {
     label: `${count(balance)} SMS`,
-    state: balance <= 0 ? 'empty' : balance < LOW ? 'low' : 'fine',
-    hint: `SMS Portal: ${balance} credits${balance < LOW ? ' — low!' : ''}`,
+    state: balance <= 0 ? 'empty' : balance < LOW_SMS_BALANCE ? 'low' : 'fine',
+    hint: `SMS Portal: ${balance} credits${balance < LOW_SMS_BALANCE ? ' — low!' : ''}`,
   }
 }
 
@@ -36,8 +38,7 @@ export function SmsBalanceChip() {
   const isOperator = isOperatorRole(useAuth().userRole)
   const canOpen = useCanOpen()(SECURITY)
   const { data, isError } = useQuery({
-    queryKey: ['sms-balance'],
-    queryFn: readSmsBalance,
+    ...smsBalance,
     enabled: isOperator,
     refetchInterval: ASK_EVERY_MS,
   })

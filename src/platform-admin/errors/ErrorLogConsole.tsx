@@ -8,6 +8,7 @@ import { FigureRow } from '@/ui/Figure'
 import { useSave } from '@/ui/record/useSave'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { useAddress } from '@/ui/useAddress'
+import { listPath } from '../console/listPath'
 import { DemoRequests } from './DemoRequests'
 import { ErrorList, TABLE } from './ErrorList'
 import { errorFigures, sendTestError } from './errorLog'
@@ -23,11 +24,8 @@ export function ErrorLogConsole() {
   const readAgain = () =>
     [['error_logs'], ['customers', 'demo-requests']].map((queryKey) => client.invalidateQueries({ queryKey }))
   /** Where what a figure counts is listed. */
-  const listAt = (list: string, filters: Record<string, string> = {}) => {
-    const kept = [...params].filter(([name]) => !name.startsWith(`${TABLE}.`) && name !== TABLE)
-    const narrowed = Object.entries(filters).map(([key, value]) => [`${TABLE}.filter.${key}`, value])
-    return `${pathname}?${new URLSearchParams([...kept, [TABLE, list], ...narrowed] as string[][])}`
-  }
+  const listAt = (list: string, filters?: Record<string, string>) =>
+    listPath({ pathname, params }, TABLE, list, filters)
   const refreshButton = (
     <Button size="sm" variant="outline" aria-label="Refresh" title="Refresh" onClick={readAgain}>
       <RefreshCw />

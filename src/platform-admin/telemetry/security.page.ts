@@ -7,4 +7,5 @@ export default officePage({
   icon: ShieldAlert,
   portals: ['admin'],
   words: 'attacks sign-ins sms balance',
+  load: () => import('./SecurityPage'),
 })

@@ -128,7 +128,7 @@ export function AiBillingItemizedPanel() {
   return (
     <div className="flex flex-col gap-8">
       <div className="grid gap-x-12 gap-y-8 xl:grid-cols-2">
-        <Section title={`AI spend by feature ${DAYS}`} note="Which function uses the credits">
+        <Section title={`AI spend by feature ${DAYS}`} note="Which edge function is burning the credits">
           <DataTable
             bare
             inAddress={false}
@@ -139,7 +139,7 @@ export function AiBillingItemizedPanel() {
             empty={{ title: 'No AI calls in window.' }}
           />
         </Section>
-        <Section title={`AI spend by tenant ${DAYS}`} note="Who uses the credits">
+        <Section title={`AI spend by tenant ${DAYS}`} note="Who is burning the credits">
           <DataTable
             bare
             inAddress={false}

@@ -123,8 +123,8 @@ function Usage({ usage, hours, narrowed, onNarrow }: UsageProps) {
     <>
       {untagged > 0 && (
         <Alert variant="warning" title={`${count(untagged)} AI calls have no feature tag`}>
-          An earlier release wrote them. Click any tenant, feature, or {unit} below to drill into the raw
-          calls.
+          Legacy logger calls. Fixed — new calls are tagged. Click any tenant, feature, or {unit} below to
+          drill into the raw calls.
         </Alert>
       )}
       {(tenant || feature) && (
@@ -147,7 +147,7 @@ function Usage({ usage, hours, narrowed, onNarrow }: UsageProps) {
       )}
       <Section
         title={`AI usage by tenant ${window}`}
-        note="Click a row to see its features and timeline alone."
+        note="Click a row to filter the feature & timeline tables."
       >
         <DataTable
           inAddress={false}
@@ -189,7 +189,7 @@ function Usage({ usage, hours, narrowed, onNarrow }: UsageProps) {
       <div className="grid gap-x-12 gap-y-8 xl:grid-cols-2">
         <Section
           title={`AI usage by feature ${window}${ofTenant}`}
-          note="Click a feature to see when it was called."
+          note="Click a feature to filter the timeline and see exactly when it was called."
         >
           <DataTable
             bare

@@ -113,7 +113,11 @@ function Figures({ figures, minutes }: { figures: PerformanceFigures; minutes: n
         <Figure
           label="Requests"
           value={calls > 0 ? count(calls) : '—'}
-          note={calls > 0 ? `Estimated from ${count(samples)} samples` : 'No samples'}
+          note={
+            calls > 0
+              ? `Estimated from ${count(samples)} ${samples === 1 ? 'sample' : 'samples'}`
+              : 'No samples'
+          }
         />
       </FigureRow>
       <div className="grid gap-x-12 gap-y-8 xl:grid-cols-2">

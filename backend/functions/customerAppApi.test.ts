@@ -349,3 +349,27 @@ it('opens a voucher by its link for three years, with the code that any till tak
     message: 'This link is not valid.',
   })
 })
+
+it('shows the policies of a company that has published them, and leads there from where guests join', async () => {
+  const policies = () => ask('GET', `/policies?customerId=${shop.id}`)
+  const legal = async () =>
+    (await ask('GET', `/registration/resolve?customerId=${shop.id}`)) as unknown as { legal: object }
+  await rowsOf(
+    `insert into popia_config (tenant_id, information_officer_name, privacy_policy_text) values ($1, 'Lindiwe', 'Ours')`,
+    [shop.id],
+  )
+  expect(await policies()).toMatchObject({ status: 404 })
+  expect((await legal()).legal).toEqual({})
+
+  await rowsOf('update popia_config set is_published = true where tenant_id = $1', [shop.id])
+  expect(await policies()).toMatchObject({ status: 200, officer: 'Lindiwe', privacy: 'Ours', terms: null })
+  expect((await legal()).legal).toEqual({ privacyUrl: expect.stringMatching(`/policies/${shop.id}$`) })
+
+  await rowsOf(
+    `update popia_config set privacy_policy_text = ' ', terms_of_service_text = 'Pay' where tenant_id = $1`,
+    [shop.id],
+  )
+  expect((await legal()).legal).toEqual({ termsUrl: expect.stringMatching(`/policies/${shop.id}#terms$`) })
+  await rowsOf('update customers set is_active = false where id = $1', [shop.id])
+  expect(await policies()).toMatchObject({ status: 404 })
+})

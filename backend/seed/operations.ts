@@ -193,4 +193,15 @@ export async function seedOperations(sql: Sql): Promise<void> {
     { tenant_id, table_name: 'audit_logs', description: 'Who changed what', retention_days: 1825 },
     { tenant_id, table_name: 'patrons', description: 'Members without a visit', retention_days: 1095 },
   ])
+  await insertRows(sql, 'dsar_requests', [
+    {
+      tenant_id,
+      requester_name: 'Ayanda Zulu',
+      requester_email: 'ayanda@example.com',
+      request_type: 'access',
+      description: 'All that is kept of my membership',
+      created_at: at(-29, '09:00'),
+      due_date: at(1, '09:00'),
+    },
+  ])
 }

@@ -6579,6 +6579,7 @@ export type Database = {
       post_stocktake: { Args: { p_stocktake_id: string; p_user_id?: string | null; p_uncounted_decision?: string | null }; Returns: Json }
       post_unposted: { Args: { _book_id: string }; Returns: Json }
       posted_counts: { Args: { _tenant_id: string; _from: string; _to: string; _branch_id?: string | null }; Returns: { id: string; posted_at: string; stocktake_number: string; branch_name: string; lines: number; variance_lines: number; loss: number; gain: number; net: number }[] }
+      privacy_figures: { Args: { _tenant_id?: string | null }; Returns: Json }
       product_distribution: { Args: { _customer_id: string }; Returns: Json }
       product_list: { Args: { _customer_id?: string | null; _branch_id?: string | null }; Returns: Json }
       production_totals: { Args: { _branch_id: string }; Returns: { batches: number; in_progress: number; completed: number; cost: number }[] }

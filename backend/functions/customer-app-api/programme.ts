@@ -10,6 +10,9 @@ export interface Programme {
   logoUrl: string | null
   termsUrl: string | null
   privacyUrl: string | null
+  /** Which of its own texts it has published on our page. */
+  publishesTerms: boolean
+  publishesPrivacy: boolean
   supportEmail: string | null
 }
 
@@ -26,8 +29,11 @@ export async function findProgramme(sql: Sql, idOrSlug: string): Promise<Program
        coalesce(is_enabled, false) as "isOpen",
        coalesce(nullif(app_display_name, ''), nullif(business_display_name, ''), c.name) as name,
        coalesce(nullif(app.logo_url, ''), c.logo_url) as "logoUrl",
-       terms_url as "termsUrl", privacy_url as "privacyUrl", support_email as "supportEmail"
+       terms_url as "termsUrl", privacy_url as "privacyUrl", support_email as "supportEmail",
+       coalesce(is_published and terms_of_service_text ~ '\\S', false) as "publishesTerms",
+       coalesce(is_published and concat(privacy_policy_text, cookie_policy_text) ~ '\\S', false) as "publishesPrivacy"
      from customers c
+     left join popia_config on popia_config.tenant_id = c.id
      left join customer_app_settings app on app.customer_id = c.id
      left join loyalty_settings loyalty on loyalty.customer_id = c.id
      where c.is_active and ${IS_ID.test(idOrSlug) ? 'c.id = $1' : 'tenant_slug = $1'}`,

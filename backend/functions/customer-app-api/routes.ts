@@ -1,4 +1,5 @@
 import listStores from './listStores'
+import readPolicies from './readPolicies'
 import readVoucher from './readVoucher'
 import requestCode from './requestCode'
 import resolveRegistration from './resolveRegistration'
@@ -7,6 +8,7 @@ import updateMember from './updateMember'
 import verifyCode from './verifyCode'
 
 export const ROUTES: Record<string, Route> = {
+  'GET /policies': readPolicies,
   'GET /registration/resolve': resolveRegistration,
   'GET /stores': listStores,
   'GET /voucher-links': readVoucher,

@@ -107,7 +107,7 @@ create index on security_audit_log (branch_id, amount);
 alter table popia_config add foreign key (tenant_id) references customers on delete cascade;
 
 alter table dsar_requests add foreign key (tenant_id) references customers on delete cascade;
-create index on dsar_requests (tenant_id, created_at desc);
+create index on dsar_requests (tenant_id, due_date desc);
 
 alter table breach_notifications
   add foreign key (tenant_id) references customers on delete cascade,

@@ -51,6 +51,7 @@ export const ADMIN_NAV_MENU = menuOf('admin', [
       'backups',
       'demo-hub',
       'audits-hub',
+      'popia',
       'academy-admin',
       'communications',
     ],

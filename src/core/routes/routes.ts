@@ -70,6 +70,7 @@ export const ROUTES: AppRoute[] = [
   { path: '/join/:customerId', load: () => import('@/site/join/LoyaltyJoinPage') },
   { path: '/join/:customerId/:branchId', load: () => import('@/site/join/LoyaltyJoinPage') },
   { path: '/join/v/:token', load: () => import('@/site/join/VoucherLinkPage') },
+  { path: '/policies/:customerId', load: () => import('@/site/policies/CompanyPoliciesPage') },
   { path: '/count/:token', load: () => import('@/site/count/RemoteCountPage') },
   { path: '/install', load: () => import('../pages/InstallPage') },
   { path: '/download', load: () => import('../pages/DownloadPage') },

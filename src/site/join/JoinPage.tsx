@@ -42,7 +42,7 @@ export function JoinPage({ branchId, resolve }: JoinPageProps) {
       </JoinFrame>
     )
   }
-  const { brand, branch } = registration
+  const { brand, branch, legal } = registration
   return (
     <JoinFrame>
       <header className="grid gap-1">
@@ -66,6 +66,16 @@ export function JoinPage({ branchId, resolve }: JoinPageProps) {
           </p>
           {registration.supportEmail && <p>Need help? {registration.supportEmail}</p>}
         </div>
+      )}
+      {legal?.privacyUrl && (
+        <a
+          href={legal.privacyUrl}
+          target="_blank"
+          rel="noreferrer"
+          className="touch-area focus-ring justify-self-start rounded-sm text-muted-foreground text-sm underline underline-offset-4"
+        >
+          How we treat your personal information
+        </a>
       )}
     </JoinFrame>
   )

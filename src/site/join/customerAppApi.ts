@@ -131,3 +131,18 @@ export interface LinkedVoucher {
 
 export const readLinkedVoucher = (token: string) =>
   customerAppApiRequest<LinkedVoucher>(`/voucher-links?token=${encodeURIComponent(token)}`)
+
+export interface CompanyPolicies {
+  company: string
+  registration: string | null
+  officer: string | null
+  officerEmail: string | null
+  officerPhone: string | null
+  version: string | null
+  privacy: string | null
+  cookies: string | null
+  terms: string | null
+}
+
+export const readPolicies = (customerId: string) =>
+  customerAppApiRequest<CompanyPolicies>(`/policies?customerId=${encodeURIComponent(customerId)}`)

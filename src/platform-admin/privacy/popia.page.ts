@@ -5,6 +5,7 @@ export default officePage({
   key: 'popia',
   title: 'POPIA Compliance',
   icon: Shield,
-  portals: ['admin'],
+  portals: ['customer', 'admin'],
   words: 'privacy personal data',
+  load: () => import('./PrivacyPage'),
 })

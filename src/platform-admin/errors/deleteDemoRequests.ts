@@ -1,5 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { ServerFunctionError } from '@/core/serverFunctions'
+import { reachedRow } from '@/core/writes'
 import { deleteClient } from '@/platform-admin/clients/deletion'
 import type { DemoRequest } from './errorLog'
 
@@ -24,5 +25,12 @@ export async function deleteDemoRequests(
   if (refused.length > 0) throw new Error(refused.join(' '))
 }
 
-const forgetDemo = (id: string) =>
-  backendClient.from('customers').update({ demo_tenant_id: null }).eq('id', id).throwOnError()
+async function forgetDemo(id: string): Promise<void> {
+  const { data } = await backendClient
+    .from('customers')
+    .update({ demo_tenant_id: null })
+    .eq('id', id)
+    .select('id')
+    .throwOnError()
+  reachedRow(data)
+}

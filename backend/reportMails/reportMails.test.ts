@@ -130,3 +130,25 @@ it('is no way to send letters without end', async () => {
   await send()
   expect(await mails()).toHaveLength(1)
 })
+
+it('tells the operator once of a mail that is called sent and stands in no log', async () => {
+  const look = () => rows('select internal.note_unproven_mails() as runs')
+  const told = () =>
+    rows(
+      `select context ->> 'email' as email from error_logs where error_type = 'REPORT_EMAIL_AUDIT_GAP' and tenant_id = $1`,
+      tenant.id,
+    )
+  await schedule(tenant.people.customer_admin.id, ['lost@one.test', 'kept@one.test', 'nobody@one.invalid'])
+  await send()
+  await rows(`delete from email_audit_log where recipient_email = 'lost@one.test'`)
+  await look()
+  expect(await told()).toEqual([])
+
+  await rows(`update bi_report_schedule_runs set finished_at = now() - interval '20 minutes'`)
+  await look()
+  expect(await told()).toEqual([{ email: 'lost@one.test' }])
+
+  await rows('delete from error_logs')
+  expect(await look()).toEqual([{ runs: 0 }])
+  expect(await told()).toEqual([])
+})

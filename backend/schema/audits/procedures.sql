@@ -1,4 +1,4 @@
--- What the platform's operator reads of attempts, reports and first steps that went wrong unseen.
+-- What the platform's operator reads of demonstrations and mails that went wrong unseen.
 
 create function demo_run_figures() returns jsonb
 language plpgsql stable security definer set search_path = public, pg_temp as $$
@@ -28,14 +28,15 @@ begin
   return (
     with gaps as materialized (
       select
-        tenant_id, created_at, occurrences, created_at >= _week as is_recent, nullif(context ->> 'terminal_id', '') as terminal
+        tenant_id, created_at, timestamp, occurrences, created_at >= _week as is_recent,
+        nullif(context ->> 'terminal_id', '') as terminal
       from error_logs
       where error_type = 'REPORT_EMAIL_AUDIT_GAP' and created_at >= now() - interval '30 days'),
     companies as (
       select
         coalesce(tenant_id::text, 'none') as id, coalesce(customers.name, 'Unassigned') as name,
         coalesce(sum(occurrences) filter (where is_recent), 0) as week, sum(occurrences) as month,
-        max(gaps.created_at) as latest
+        max(timestamp) as latest
       from gaps left join customers on customers.id = tenant_id
       group by tenant_id, customers.name),
     tills as (
@@ -43,7 +44,7 @@ begin
         terminal as id, coalesce(max(terminal_code), left(terminal, 8)) as name,
         coalesce(max(owner.name), max(customers.name)) as company,
         coalesce(sum(occurrences) filter (where is_recent), 0) as week, sum(occurrences) as month,
-        max(gaps.created_at) as latest
+        max(timestamp) as latest
       from gaps
       left join terminals on terminals.id::text = terminal
       left join branches on branches.id = branch_id
@@ -65,7 +66,8 @@ begin
         select count(*) from bi_report_schedule_runs
         where audited_at is null and finished_at < now() - interval '1 hour'),
       'days', (select jsonb_agg(to_jsonb(days) order by day) from days),
-      'companies', (select coalesce(jsonb_agg(to_jsonb(companies) order by week desc, month desc, latest desc), '[]') from companies),
+      'companies', (
+        select coalesce(jsonb_agg(to_jsonb(companies) order by week desc, month desc, latest desc), '[]') from companies),
       'tills', (select coalesce(jsonb_agg(to_jsonb(tills) order by week desc, month desc, latest desc), '[]') from tills))
     from gaps);
 end $$;

@@ -12,8 +12,9 @@ language sql stable security definer set search_path = public as $$
     and not exists (select from email_audit_log where resend_id = result ->> 'message_id')
 $$;
 
--- Tells the operator of such mails. Each run is looked at once, when its mails have had time to be logged: what the operator has
--- deleted doesn't come back. Returns how many runs were looked at.
+-- Tells the operator of such mails, in one row for a company's day: when the mail service is at fault, there are thousands. Each
+-- run is looked at once, when its mails have had time to be logged: what the operator has deleted doesn't come back. Returns how
+-- many runs were looked at.
 create function internal.note_unproven_mails() returns integer
 language plpgsql volatile as $$
 declare
@@ -27,15 +28,24 @@ begin
     update bi_report_schedule_runs as run set audited_at = now() from due where run.id = due.id
     returning run.*),
   noted as (
-    insert into error_logs (tenant_id, error_type, error_message, severity, context, created_at)
+    insert into error_logs as known
+      (tenant_id, error_type, error_message, severity, cause, occurrences, context, created_at, timestamp)
     select
       customer_id, 'REPORT_EMAIL_AUDIT_GAP',
-      format('The report %s was sent to %s, and the mail service never confirmed it', report_key, result ->> 'email'),
-      'high', jsonb_build_object('run_id', id, 'email', result ->> 'email', 'message_id', result ->> 'message_id'),
-      finished_at
-    from runs, jsonb_array_elements(recipient_results) as result
+      format('Report mails of %s were called sent, and the mail service never confirmed them', customers.name), 'high',
+      md5('REPORT_EMAIL_AUDIT_GAP ' || customer_id), count(*),
+      jsonb_build_object('mails', jsonb_agg(result || jsonb_build_object('run_id', runs.id, 'report', report_key))),
+      min(finished_at), max(finished_at)
+    from runs
+    join customers on customers.id = customer_id
+    cross join jsonb_array_elements(recipient_results) as result
     where result ->> 'status' = 'sent'
-      and not exists (select from email_audit_log where resend_id = result ->> 'message_id'))
+      and not exists (select from email_audit_log where resend_id = result ->> 'message_id')
+    group by customer_id, customers.name, internal.day_of(finished_at)
+    on conflict (cause, internal.day_of(created_at)) where not is_resolved do update set
+      occurrences = known.occurrences + excluded.occurrences,
+      timestamp = greatest(known.timestamp, excluded.timestamp),
+      context = jsonb_build_object('mails', (known.context -> 'mails') || (excluded.context -> 'mails')))
   select count(*) into _checked from runs;
   return _checked;
 end $$;

@@ -28,6 +28,7 @@ export const TIMED_JOBS: readonly TimedJob[] = [
   { procedure: 'internal.delete_given_up_company', everyMinutes: 60 },
   { procedure: 'internal.send_due_campaign', everyMinutes: 1 },
   { procedure: 'internal.forget_member', everyMinutes: 60 },
+  { procedure: 'internal.note_unproven_mails', everyMinutes: 5 },
   // Whoever tries a schedule waits for its mail.
   { name: 'report mails', run: (db) => sendDueReports(db), everyMinutes: 0.1 },
   { name: 'settlement statements', run: (db) => sendDueStatements(db), everyMinutes: 15 },

@@ -130,3 +130,35 @@ it('is no way to send letters without end', async () => {
   await send()
   expect(await mails()).toHaveLength(1)
 })
+
+it('tells the operator once of a mail that is called sent and stands in no log', async () => {
+  const look = () => rows('select internal.note_unproven_mails() as runs')
+  const told = () =>
+    rows(
+      `select occurrences, jsonb_path_query_array(context, '$.mails.email') as emails from error_logs where tenant_id = $1`,
+      tenant.id,
+    )
+  await schedule(tenant.people.customer_admin.id, ['lost@one.test', 'kept@one.test', 'nobody@one.invalid'])
+  await send()
+  await rows(`delete from email_audit_log where recipient_email = 'lost@one.test'`)
+  await look()
+  expect(await told()).toEqual([])
+
+  await rows(`update bi_report_schedule_runs set finished_at = now() - interval '20 minutes'`)
+  await look()
+  expect(await told()).toEqual([{ occurrences: 1, emails: ['lost@one.test'] }])
+
+  // Another run of the same day.
+  await rows(
+    `insert into bi_report_schedule_runs (customer_id, report_key, finished_at, recipient_results)
+     select customer_id, report_key, finished_at, '[{"status": "sent", "email": "too@one.test", "message_id": "lost"}]'
+     from bi_report_schedule_runs where customer_id = $1`,
+    tenant.id,
+  )
+  await look()
+  expect(await told()).toEqual([{ occurrences: 2, emails: ['lost@one.test', 'too@one.test'] }])
+
+  await rows('delete from error_logs')
+  expect(await look()).toEqual([{ runs: 0 }])
+  expect(await told()).toEqual([])
+})

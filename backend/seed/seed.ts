@@ -2,6 +2,7 @@ import { hashPassword } from '../auth/passwords'
 import type { Sql } from '../db/database'
 import { seedAppPayments } from './appPayments'
 import { seedAppReview } from './appReview'
+import { seedAudits } from './audits'
 import { seedCatalogue } from './catalogue'
 import { seedCompanies } from './company'
 import { seedConsents } from './consents'
@@ -65,6 +66,7 @@ export async function seed(sql: Sql): Promise<void> {
   await seedCommissions(sql)
   await seedPayroll(sql)
   await seedOperations(sql)
+  await seedAudits(sql)
   await seedOpenOrders(sql)
   await seedGunShop(sql)
   await seedAppReview(sql)

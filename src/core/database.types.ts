@@ -327,6 +327,7 @@ export type Database = {
         Link<'bi_report_recipient_groups_user_id_fkey', ['user_id'], 'profiles', ['id']>,
       ]>
       bi_report_schedule_runs: Table<{
+        audited_at: string | null
         claimed_at: string | null
         customer_id: string
         due_at: string
@@ -6030,6 +6031,20 @@ export type Database = {
       }
       Relationships: []
       }
+      demo_runs: {
+      Row: {
+        company: string | null
+        company_text: string | null
+        created_at: string | null
+        duration_ms: number | null
+        error_message: string | null
+        id: string | null
+        mode: string | null
+        phase: string | null
+        status: string | null
+      }
+      Relationships: []
+      }
       fc_register_list: {
       Row: {
         ammo_calibre: string | null
@@ -6505,9 +6520,11 @@ export type Database = {
       deactivate_branch: { Args: { p_branch_id: string }; Returns: Json }
       debtor_totals: { Args: { p_book_id: string }; Returns: Json }
       demo_requests: { Args: never; Returns: { id: string; name: string; business_type: string; contact_email: string; created_at: string; is_demo: boolean; has_demo: boolean; stores: number; open_errors: number; resolved_errors: number }[] }
+      demo_run_figures: { Args: never; Returns: Json }
       dispose_asset: { Args: { _asset_id: string; _amount: number; _date: string }; Returns: undefined }
       distribute_products: { Args: { _product_ids: string[]; _branch_ids: string[]; _is_available: boolean }; Returns: number }
       document_facts: { Args: { p_doc_type: string; p_document_id: string }; Returns: Json }
+      email_gap_figures: { Args: never; Returns: Json }
       emp201: { Args: { _tenant_id: string; _month: string }; Returns: Json }
       error_figures: { Args: never; Returns: Json }
       exchange_places: { Args: { _table: string; _one: string; _other: string; _listed?: string[] | null }; Returns: undefined }

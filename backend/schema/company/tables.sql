@@ -515,5 +515,7 @@ create table bi_report_schedule_runs (
   error text,
   pdf_bytes integer,
   triggered_by text,
+  -- When its mails were looked up in the log of mails.
+  audited_at timestamptz,
   unique (schedule_id, due_at)
 );

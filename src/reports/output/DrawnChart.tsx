@@ -100,9 +100,12 @@ function AxisChart(props: ReportChartProps) {
   const Chart = CHARTS[type as keyof typeof CHARTS] ?? BarChart
   const lies = type === 'hbar'
   const tickFormatter = (value: unknown) => chartText(value, currency)
+  const rows = rowsOf(props)
+  // What is counted has no halves.
+  const allowDecimals = rows.some((row) => series.some(({ key }) => !Number.isInteger(row[key] ?? 0)))
   return (
     <Chart
-      data={rowsOf(props)}
+      data={rows}
       // The usual 4 pixels are more than a month of days with several bars each has room for.
       barGap={1}
       layout={lies ? 'vertical' : 'horizontal'}
@@ -117,7 +120,7 @@ function AxisChart(props: ReportChartProps) {
       ) : (
         <>
           <XAxis dataKey={xKey} interval="preserveStartEnd" {...AXIS} />
-          <YAxis width={70} tickFormatter={tickFormatter} {...AXIS} />
+          <YAxis width={70} tickFormatter={tickFormatter} allowDecimals={allowDecimals} {...AXIS} />
         </>
       )}
       <Tooltip

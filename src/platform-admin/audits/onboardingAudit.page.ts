@@ -7,4 +7,5 @@ export default officePage({
   icon: ClipboardCheck,
   portals: ['admin'],
   words: 'setup',
+  load: () => import('./OnboardingAudit'),
 })

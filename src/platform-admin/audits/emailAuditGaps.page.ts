@@ -7,4 +7,5 @@ export default officePage({
   icon: Mail,
   portals: ['admin'],
   words: 'mail',
+  load: () => import('./EmailGapMonitor'),
 })

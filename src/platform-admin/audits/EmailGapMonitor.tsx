@@ -1,0 +1,169 @@
+import { useQuery } from '@tanstack/react-query'
+import { MailCheck } from 'lucide-react'
+import { tabPath } from '@/backoffice/tabs/officePage'
+import { ReportChart } from '@/reports/output/ReportChart'
+import { count, dateTime } from '@/shared/officeText'
+import { Alert } from '@/ui/Alert'
+import { CountFigure } from '@/ui/CountFigure'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { FigureRow } from '@/ui/Figure'
+import { LoadError } from '@/ui/LoadError'
+import { PageHeader } from '@/ui/PageHeader'
+import { Section } from '@/ui/Section'
+import { State } from '@/ui/State'
+import { TabbedSections } from '@/ui/TabbedSections'
+import { emailGaps, type GapGroup, riseSince } from './emailGaps'
+import { RefreshButton } from './RefreshButton'
+
+const CHART_HEIGHT = 220
+
+/** Where the gaps are listed one by one. */
+const LISTED = `${tabPath('errors')}&errors.q=REPORT_EMAIL_AUDIT_GAP`
+
+const FIGURES: DataColumn<GapGroup>[] = [
+  {
+    key: 'week',
+    header: '7d',
+    numeric: true,
+    width: 80,
+    cell: ({ week }) => <State needs={week > 0 ? 'now' : undefined}>{count(week)}</State>,
+  },
+  {
+    key: 'month',
+    header: '30d',
+    numeric: true,
+    width: 80,
+    hideOnPhone: 'entirely',
+    cell: ({ month }) => count(month),
+  },
+  {
+    key: 'latest',
+    header: 'Last Gap',
+    width: 180,
+    hideOnPhone: true,
+    cell: ({ latest }) => dateTime(latest),
+  },
+]
+
+const OF_COMPANIES: DataColumn<GapGroup>[] = [
+  { key: 'name', header: 'Customer', searchable: true },
+  ...FIGURES,
+]
+
+const OF_TILLS: DataColumn<GapGroup>[] = [
+  { key: 'name', header: 'Terminal', searchable: true },
+  {
+    key: 'company',
+    header: 'Customer',
+    searchable: true,
+    hideOnPhone: true,
+    cell: ({ company }) => company ?? '—',
+  },
+  ...FIGURES,
+]
+
+/** Reports that a schedule calls sent and the log of mails doesn't know. Embedded, it stands on another page. */
+export default function EmailGapMonitor({ embedded }: { embedded?: boolean }) {
+  const { data: gaps, error, refetch } = useQuery(emailGaps)
+  const figure = { failed: Boolean(error), to: LISTED }
+  const refresh = <RefreshButton tables={emailGaps.queryKey} />
+  const about = 'Scheduled reports marked as sent that the email log doesn’t know'
+  const content = (
+    <div className="flex min-h-0 grow flex-col gap-6">
+      {error && gaps && (
+        <Alert variant="destructive" title="These figures may be old">
+          {error.message}
+        </Alert>
+      )}
+      {gaps && gaps.unchecked > 0 && (
+        <Alert variant="warning" title="Not all mails have been looked up">
+          Report runs that wait for it: {count(gaps.unchecked)}. What they lack is not counted yet.
+        </Alert>
+      )}
+      <FigureRow>
+        <CountFigure
+          {...figure}
+          label="Last 7 days"
+          count={gaps?.week}
+          note={gaps && <Rise percent={riseSince(gaps.week_before, gaps.week)} />}
+        />
+        <CountFigure {...figure} label="Last 30 days" count={gaps?.month} note="Total gap events" />
+        <CountFigure
+          {...figure}
+          label="Affected customers"
+          count={gaps?.companies.length}
+          note={gaps && `Terminals: ${count(gaps.tills.length)}`}
+        />
+      </FigureRow>
+      {error && !gaps && <LoadError what="The gaps" error={error} onRetry={refetch} />}
+      {gaps && (
+        <>
+          <Section title="30-day trend">
+            <ReportChart
+              type="line"
+              data={gaps.days.map(({ day, gaps }) => ({ day: day.slice(5), gaps }))}
+              xKey="day"
+              series={[{ key: 'gaps', label: 'Gaps' }]}
+              height={CHART_HEIGHT}
+            />
+          </Section>
+          <TabbedSections
+            tabs={[
+              {
+                value: 'customers',
+                label: 'By Customer',
+                content: (
+                  <GapTable
+                    label="Email gaps by customer"
+                    rows={gaps.companies}
+                    columns={OF_COMPANIES}
+                    empty="No audit gaps recorded in the last 30 days."
+                  />
+                ),
+              },
+              {
+                value: 'terminals',
+                label: 'By Terminal',
+                content: (
+                  <GapTable
+                    label="Email gaps by terminal"
+                    rows={gaps.tills}
+                    columns={OF_TILLS}
+                    empty="No terminal-scoped audit gaps recorded."
+                  />
+                ),
+              },
+            ]}
+          />
+        </>
+      )}
+    </div>
+  )
+  return embedded ? (
+    <Section title="Email Audit Gap Monitor" note={about} action={refresh}>
+      {content}
+    </Section>
+  ) : (
+    <div className="flex min-h-0 grow flex-col gap-4">
+      <PageHeader title="Email Audit Gap Monitor" subtitle={about} actions={refresh} />
+      {content}
+    </div>
+  )
+}
+
+const Rise = ({ percent }: { percent: number }) => (
+  <State needs={percent > 0 ? 'now' : undefined}>
+    {`${percent > 0 ? '+' : ''}${count(percent)}% vs previous 7d`}
+  </State>
+)
+
+interface GapTableProps {
+  label: string
+  rows: GapGroup[]
+  columns: DataColumn<GapGroup>[]
+  empty: string
+}
+
+const GapTable = ({ empty, ...table }: GapTableProps) => (
+  <DataTable {...table} inAddress={false} empty={{ icon: MailCheck, title: empty }} />
+)

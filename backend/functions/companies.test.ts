@@ -1,7 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { DEMO_TENANT_ID } from '../seed/company'
-import { type Backend, type Client, clientFor, newPerson, newTenant, startTestBackend } from '../testing'
+import {
+  type Backend,
+  type Client,
+  clientFor,
+  messagesTo,
+  newPerson,
+  newTenant,
+  startTestBackend,
+} from '../testing'
 
 let backend: Backend
 let operator: Client
@@ -58,6 +66,93 @@ describe('a new company', () => {
         cash: 1,
       },
     ])
+  })
+
+  const setUp = (more: object = {}) => ({
+    primaryColour: '25 95% 53%',
+    receiptHeader: 'Welkom!',
+    store: { name: 'Long Street', code: 'KAR001', address: '1 Long St', stockManagement: 'client_managed' },
+    admin: { id: randomUUID(), email: `${randomUUID()}@karoo.example`, fullName: 'Naledi Khumalo' },
+    currency: 'ZAR',
+    ...more,
+  })
+  const companyOf = async (id: string) => {
+    const [found] = await rows<Record<string, unknown>>(
+      `select c.name, b.name as store, b.code, b.stock_management_type as stock, book.name as book, book.currency,
+         (select count(*)::int from accounts where book_id = book.id and account_code = '1010') as cash,
+         (select array_agg(primary_hsl) from tenant_themes where tenant_id = c.id) as colours,
+         (select array_agg(header_text) from receipt_templates where customer_id = c.id) as headers,
+         (select array_agg(email) from profiles where customer_id = c.id) as people,
+         (select count(*)::int from branch_payment_methods where branch_id = b.id) as ways_to_pay,
+         (select count(*)::int from tenant_subscriptions where tenant_id = c.id) as plans,
+         (select count(*)::int from integration_events where tenant_id = c.id and event_type = 'lead_sync_paid_signup') as leads
+       from customers c join branches b on b.customer_id = c.id left join accounting_books book on book.id = b.book_id
+       where c.id = $1`,
+      id,
+    )
+    return found
+  }
+
+  it('gets all that its wizard asks for, once, and what was corrected after a lost answer', async () => {
+    const answers = setUp()
+    const company = newCompany({ isVatRegistered: true, setUp: answers })
+    await Promise.all([1, 2].map(() => call(operator, 'create-customer', company)))
+    const made = {
+      name: 'Karoo Deli',
+      store: 'Long Street',
+      code: 'KAR001',
+      stock: 'client_managed',
+      book: 'Karoo Deli Ledger',
+      currency: 'ZAR',
+      cash: 1,
+      colours: ['25 95% 53%'],
+      headers: ['Welkom!'],
+      people: [answers.admin.email],
+      ways_to_pay: 6,
+      plans: 0,
+      leads: 1,
+    }
+    expect(await companyOf(company.id)).toEqual(made)
+    const invitations = await messagesTo(backend, answers.admin.email)
+    expect(invitations.map(({ body }) => body.includes('accept-invite'))).toEqual([true])
+
+    // The first mail went to a stranger.
+    const email = `${randomUUID()}@karoo.example`
+    const store = { ...answers.store, code: 'KAR002' }
+    const corrected = { ...answers, store, admin: { ...answers.admin, email }, receiptHeader: '' }
+    await call(operator, 'create-customer', { ...company, setUp: corrected })
+    expect(await companyOf(company.id)).toEqual({ ...made, code: 'KAR002', headers: [null], people: [email] })
+    expect(await rows('select from auth.users where email = $1', answers.admin.email)).toEqual([])
+  })
+
+  it('does without a book and an administrator where the wizard was told so', async () => {
+    const nobody = { id: randomUUID(), email: '', fullName: '' }
+    const company = newCompany({ setUp: setUp({ admin: nobody, currency: null, receiptHeader: '' }) })
+    await call(operator, 'create-customer', company)
+    expect(await companyOf(company.id)).toMatchObject({
+      book: null,
+      people: null,
+      headers: null,
+      ways_to_pay: 6,
+    })
+  })
+
+  it('is not made at all where one answer of its wizard is refused', async () => {
+    const elsewhere = (await newTenant(backend)).people.customer_admin
+    const [{ email }] = (await rows<{ email: string }>(
+      'select email from profiles where id = $1',
+      elsewhere.id,
+    )) as [{ email: string }]
+    const cases: [string, object][] = [
+      ['already been registered', { admin: { id: randomUUID(), email, fullName: '' } }],
+      ['three capital letters', { currency: 'Rand' }],
+    ]
+    for (const [reason, answer] of cases) {
+      const company = newCompany({ setUp: setUp(answer) })
+      const { data, error } = await operator.functions.invoke('create-customer', { body: company })
+      expect(JSON.stringify(data ?? (await error.context.json()))).toContain(reason)
+      expect(await companyOf(company.id)).toBeUndefined()
+    }
   })
 
   it('is refused with words that help', async () => {

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { setUp, setUpInput } from './new-client/setUp'
 import { Refusal, serverFunction } from './runtime/define'
 
 const text = (longest: number) => z.string().trim().max(longest).nullish()
@@ -19,13 +20,16 @@ const input = z.object({
   complaintContactName: text(100),
   complaintContactEmail: z.union([z.literal(''), email]).nullish(),
   complaintContactPhone: text(20),
+  /** Without it the company begins with a branch of a usual name, and nobody is invited. */
+  setUp: setUpInput.optional(),
 })
 
 /** Makes a company that can sell as soon as it has a product. */
 export default serverFunction({
   access: { roles: ['super_admin', 'global_admin'] },
   input,
-  async run({ sql, input }) {
+  async run(call) {
+    const { sql, input } = call
     const { id = crypto.randomUUID() } = input
     if (input.isVatRegistered && !input.vatNumber) {
       throw new Refusal('VAT number is required when VAT registered')
@@ -46,13 +50,20 @@ export default serverFunction({
     }
     const columns = Object.keys(row)
     // What was corrected between two presses counts.
-    await sql.query(
+    const { rows } = await sql.query<{ isNew: boolean }>(
       `insert into customers (id, business_type, ${columns.join(', ')})
        values ($1, 'restaurant', ${columns.map((_, place) => `$${place + 2}`).join(', ')})
-       on conflict (id) do update set ${columns.map((column) => `${column} = excluded.${column}`).join(', ')}`,
+       on conflict (id) do update set ${columns.map((column) => `${column} = excluded.${column}`).join(', ')}
+       returning xmax = 0 as "isNew"`,
       [id, ...Object.values(row)],
     )
-    await sql.query('select internal.open_first_branch($1)', [id])
+    if (input.setUp) {
+      const { name, contactEmail } = input
+      const company = { id, name, contactEmail, tradingAs: row.trading_as, isNew: rows[0]!.isNew }
+      await setUp(call, company, input.setUp)
+    } else {
+      await sql.query('select internal.open_first_branch($1)', [id])
+    }
     return { success: true, message: 'Customer created successfully', customer: { id } }
   },
 })

@@ -16,7 +16,7 @@ export const PARTNER = 'tqonline'
 
 export async function noteForPartner(
   sql: Sql,
-  type: 'trial_started' | 'lead_sync_trial_signup',
+  type: 'trial_started' | 'lead_sync_trial_signup' | 'lead_sync_paid_signup',
   { tenantId, payload }: { tenantId: string; payload: Record<string, unknown> },
 ): Promise<void> {
   await sql.query(

@@ -1,10 +1,17 @@
--- What a first sale needs beside the terminal that comes with every branch: ways to pay, and a book for its day ends.
-create function internal.equip_branch(_branch_id uuid) returns void
+-- What a first sale needs beside the terminal that comes with every branch: ways to pay, and a book for its day ends. Who
+-- keeps his books elsewhere does without one.
+create function internal.equip_branch(_branch_id uuid, _has_book boolean default true) returns void
 language plpgsql set search_path = public as $$
 declare
   _branch branches;
   _book_id uuid;
 begin
+  insert into branch_payment_methods (branch_id, payment_method)
+  select _branch_id, unnest('{cash,card,eft,voucher,account,wallet}'::text[])
+  on conflict do nothing;
+  if not _has_book then
+    return;
+  end if;
   select * into _branch from branches where id = _branch_id;
   -- Two branches that are opened at once share the company's first book.
   perform from customers where id = _branch.customer_id for no key update;
@@ -20,9 +27,6 @@ begin
     perform seed_default_coa(_book_id);
   end if;
   update branches set book_id = _book_id where id = _branch_id and book_id is null;
-  insert into branch_payment_methods (branch_id, payment_method)
-  select _branch_id, unnest('{cash,card,eft,voucher,account,wallet}'::text[])
-  on conflict do nothing;
 end $$;
 
 -- Both run by the rights of who calls them, and say the same again when the first answer was lost.

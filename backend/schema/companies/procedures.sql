@@ -1,6 +1,7 @@
 -- What a new company begins with, however it came: a branch with a terminal, ways to pay and a book, so that with its first
 -- product it can sell. Its name and code are the company's to change.
-create function internal.open_first_branch(_customer_id uuid, _name text default 'Main Branch') returns uuid
+create function internal.open_first_branch(
+  _customer_id uuid, _name text default 'Main Branch', _has_book boolean default true) returns uuid
 language plpgsql set search_path = public as $$
 declare
   _branch_id uuid;
@@ -11,7 +12,7 @@ begin
   if _branch_id is null then
     insert into branches (customer_id, name, code) values (_customer_id, _name, 'BR001')
     returning id into _branch_id;
-    perform internal.equip_branch(_branch_id);
+    perform internal.equip_branch(_branch_id, _has_book);
   end if;
   return _branch_id;
 end $$;

@@ -1,10 +1,9 @@
-import { Building2, Check, CreditCard, Rocket, SearchCheck, User } from 'lucide-react'
+import { Building2, CreditCard, Rocket, SearchCheck, User } from 'lucide-react'
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { FULL_LOGO_URL } from '@/site/brand'
 import { Button } from '@/ui/Button'
-import { cn } from '@/ui/cn'
 import { PageHeading } from '@/ui/PageHeading'
-import { Progress } from '@/ui/Progress'
+import { StepRow } from '@/ui/StepRow'
 import { AppLegalFooter } from '../AppLegalFooter'
 import { clearProblem, showProblem } from '../problem'
 import { SubmitButton } from '../SubmitButton'
@@ -113,7 +112,7 @@ export default function SignupWizard({ onSwitchToLogin }: { onSwitchToLogin: () 
 
   const frame = (
     <>
-      <StepRow current={step} />
+      <StepRow label="Sign-up" steps={SIGNUP_STEPS} current={step} />
       <PageHeading className="mt-6 font-semibold text-xl tracking-[-0.01em]">{label}</PageHeading>
       {subtitle && <p className="mb-6 text-muted-foreground text-sm">{subtitle}</p>}
     </>
@@ -194,29 +193,6 @@ export default function SignupWizard({ onSwitchToLogin }: { onSwitchToLogin: () 
         )}
       </main>
       <AppLegalFooter />
-    </div>
-  )
-}
-
-function StepRow({ current }: { current: number }) {
-  return (
-    <div className="grid gap-3">
-      <ol className="flex justify-between gap-2">
-        {SIGNUP_STEPS.map(({ key, label, Icon }, index) => (
-          <li
-            key={key}
-            aria-current={index === current ? 'step' : undefined}
-            className={cn(
-              'flex items-center gap-1.5 text-xs [&_svg]:size-4',
-              index > current ? 'text-muted-foreground' : 'font-medium text-foreground',
-            )}
-          >
-            {index < current ? <Check aria-hidden /> : <Icon aria-hidden />}
-            <span className="max-sm:sr-only">{label}</span>
-          </li>
-        ))}
-      </ol>
-      <Progress label="Sign-up" value={current + 1} max={SIGNUP_STEPS.length} />
     </div>
   )
 }

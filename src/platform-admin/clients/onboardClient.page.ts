@@ -7,6 +7,7 @@ export default officePage({
   icon: Building2,
   portals: ['admin'],
   words: 'new company tenant',
+  load: () => import('./ClientOnboardingWizard'),
   props: ({ openTab }) => ({
     onComplete: () => openTab('customers'),
     onCancel: () => openTab('analytics'),

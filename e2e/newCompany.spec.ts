@@ -1,7 +1,7 @@
-import { expect, test } from '@playwright/test'
+import { expect, type Page, test } from '@playwright/test'
 import { builtApplication } from '../backend/application'
 import { DEMO_PASSWORD } from '../backend/seed/password'
-import { type Backend, newPerson, startTestBackend } from '../backend/testing'
+import { type Backend, messagesTo, newPerson, startTestBackend } from '../backend/testing'
 import { payCash, sell, signInCashier } from './support/cashier'
 
 let backend: Backend
@@ -14,20 +14,16 @@ test.use({ viewport: { width: 1366, height: 768 } })
 
 const rows = async <Row>(text: string) => (await backend.context.db.query<Row>(text)).rows
 
-test('the operator takes a new company to its first sale, and a lost answer makes no second one', async ({
-  page,
-}) => {
+async function signInOperator(page: Page) {
   await page.addInitScript(() => localStorage.setItem('tillora_permissions_wizard_completed', 'true'))
   await page.goto(`${backend.url}/auth`)
   await page.getByLabel('Email').fill('operator@demo.tillora.test')
   await page.getByLabel('Password').fill(DEMO_PASSWORD)
   await page.keyboard.press('Enter')
   await page.waitForURL(/dashboard/)
+}
 
-  await page.goto(`${backend.url}/dashboard?tab=customers`)
-  await page.getByRole('button', { name: 'Add Customer' }).click()
-  await page.getByLabel('Client Name').fill('Kalahari Pies')
-  await page.getByLabel('Contact Email').fill('office@kalahari.example')
+async function loseFirstAnswer(page: Page) {
   let isLost = false
   await page.route('**/functions/v1/create-customer', async (route) => {
     if (isLost || route.request().method() !== 'POST') return route.continue()
@@ -35,6 +31,18 @@ test('the operator takes a new company to its first sale, and a lost answer make
     await route.fetch()
     await route.abort()
   })
+}
+
+test('the operator takes a new company to its first sale, and a lost answer makes no second one', async ({
+  page,
+}) => {
+  await signInOperator(page)
+
+  await page.goto(`${backend.url}/dashboard?tab=customers`)
+  await page.getByRole('button', { name: 'Add Customer' }).click()
+  await page.getByLabel('Client Name').fill('Kalahari Pies')
+  await page.getByLabel('Contact Email').fill('office@kalahari.example')
+  await loseFirstAnswer(page)
   await page.getByRole('button', { name: 'Create Client' }).click()
   await expect(page.getByText('Connection lost')).toBeVisible()
   await page.getByRole('button', { name: 'Create Client' }).click()
@@ -74,4 +82,56 @@ test('the operator takes a new company to its first sale, and a lost answer make
   await expect
     .poll(() => rows(`select total_amount::float, order_status from sales where branch_id = '${branch!.id}'`))
     .toEqual([{ total_amount: 45.5, order_status: 'completed' }])
+})
+
+test('who is set up as a client finds his company as it was agreed, by the mail that he gets', async ({
+  page,
+  browser,
+}) => {
+  await signInOperator(page)
+  await page.goto(`${backend.url}/dashboard?tab=onboard-client`)
+  await page.getByLabel('Company Name').fill('Namib Bakery')
+  await page.getByLabel('VAT Number').fill('4123456789')
+  await expect(page.getByRole('button', { name: 'Next' })).toBeDisabled()
+  await page.getByLabel('Contact Email').fill('office@namib.example')
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Receipt Header Text').fill('Vars gebak!')
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Store Name').fill('Namib Long Street')
+  await page.getByLabel('Store Code').fill('NAM001')
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Admin Email').fill('naledi@namib.example')
+  await page.getByLabel('Full Name').fill('Naledi Khumalo')
+  await page.keyboard.press('Enter')
+  await page.getByLabel('Currency').fill('Rand')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('heading', { name: 'Accounting' })).toBeVisible()
+  await page.getByLabel('Currency').fill('ZAR')
+  await page.keyboard.press('Enter')
+  await loseFirstAnswer(page)
+  await page.getByRole('button', { name: 'Complete Setup' }).click()
+  await expect(page.getByText('Connection lost')).toBeVisible()
+  await page.getByRole('button', { name: 'Complete Setup' }).click()
+  await expect(page.getByText('Client onboarded successfully!')).toBeVisible()
+  await expect(page.getByRole('row', { name: /Namib Bakery/ })).toHaveCount(1)
+
+  const mails = await messagesTo(backend, 'naledi@namib.example')
+  expect(mails).toHaveLength(1)
+  const hers = await browser.newPage()
+  await hers.addInitScript(() => localStorage.setItem('tillora_permissions_wizard_completed', 'true'))
+  await hers.goto(/http\S+/.exec(mails[0]!.body)![0])
+  await hers.getByLabel('Password', { exact: true }).fill('biltong-and-rooibos')
+  await hers.getByLabel('Confirm Password').fill('biltong-and-rooibos')
+  await hers.keyboard.press('Enter')
+  await expect(hers.getByRole('button', { name: 'Send verification code' })).toBeVisible()
+  await hers.close()
+
+  await page.getByRole('button', { name: /switch portal/ }).click()
+  await page.getByRole('button', { name: /^Namib Bakery/ }).click()
+  await page.getByRole('button', { name: 'Switch to branch portal: Namib Long Street' }).click()
+  await page.goto(`${backend.url}/dashboard?tab=receipt-designer`)
+  await page.getByRole('tab', { name: 'Preview' }).click()
+  const slip = page.getByRole('region', { name: 'Receipt Preview' }).getByRole('img')
+  await expect(slip).toHaveAttribute('alt', /4123456789/)
+  await expect(slip).toHaveAttribute('alt', /Vars gebak!/)
 })

@@ -81,7 +81,6 @@ function BrandingStep({ form, onChange }: StepProps) {
             <Input
               {...aria}
               type="color"
-              autoFocus
               className="w-14 shrink-0 cursor-pointer p-1"
               value={form.primaryColor}
               onValueChange={(primaryColor) => onChange({ primaryColor })}
@@ -170,7 +169,6 @@ function AccountingStep(step: StepProps) {
         {(aria) => (
           <Switch
             {...aria}
-            autoFocus
             checked={createBook}
             onCheckedChange={(createBook) => step.onChange({ createBook })}
           />

@@ -37,6 +37,8 @@ export const TIMED_JOBS: readonly TimedJob[] = [
   { name: 'web shops', run: workForShops, everyMinutes: 0.05 },
   { name: 'events for the partner site', run: sendPartnerEvents, everyMinutes: 0.1 },
   { name: 'discarded documents', run: removeDiscardedFiles, everyMinutes: 5 },
+  // Close enough for what was written within the last hour.
+  { procedure: 'internal.note_table_writes', everyMinutes: 10 },
 ]
 
 const MINUTE_MS = 60_000
@@ -62,6 +64,19 @@ export async function runTimedJob(
   } while (done > 0)
 }
 
+const nameOf = (job: TimedJob) =>
+  'run' in job ? job.name : job.procedure.replace('internal.', '').replaceAll('_', ' ')
+
+/** The operator reads how often each job runs, and whether it fails. */
+async function noteRun(db: Database, job: TimedJob, failed: boolean, ms: number): Promise<void> {
+  await db.query('select internal.note_job_run($1, $2, $3, $4)', [
+    nameOf(job),
+    job.everyMinutes,
+    failed,
+    Math.round(ms),
+  ])
+}
+
 /** Runs each job now, for what fell due while nobody was there, and then by its interval. Gives the way to end that. */
 export function startTimedJobs(
   { db, setting }: Pick<BackendContext, 'db' | 'setting'>,
@@ -71,11 +86,18 @@ export function startTimedJobs(
   const running = new Map<TimedJob, Promise<void>>()
   let isStopped = false
   function run(job: TimedJob) {
+    const startedAt = performance.now()
+    const note = (failed: boolean) => noteRun(db, job, failed, performance.now() - startedAt)
     const work = runTimedJob(db, job, setting)
-      // The next round tries again.
-      .catch((error) =>
-        console.error(`The timed job ${'run' in job ? job.name : job.procedure} failed:`, error),
+      .then(
+        () => note(false),
+        (error) => {
+          // The next round tries again.
+          console.error(`The timed job ${nameOf(job)} failed:`, error)
+          return note(true)
+        },
       )
+      .catch((error) => console.error(`A run of the timed job ${nameOf(job)} could not be noted:`, error))
       .finally(() => {
         if (!isStopped) timers.set(job, setTimeout(run, job.everyMinutes * MINUTE_MS, job))
       })

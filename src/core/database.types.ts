@@ -6506,6 +6506,7 @@ export type Database = {
       clearing_ages: { Args: { _book_id: string }; Returns: Json }
       client_account: { Args: { p_client_id: string }; Returns: Json }
       client_activity: { Args: { p_client_id: string }; Returns: Json }
+      cloud_usage_figures: { Args: never; Returns: Json }
       company_sales: { Args: { _customer_id: string; _from: string; _to: string; _days: number }; Returns: Json }
       continue_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
       convert_quote: { Args: { _quote_id: string; _status: string; _order_id: string; _branch_id?: string | null }; Returns: string }

@@ -130,3 +130,122 @@ begin
 end $$;
 
 revoke execute on function security_figures, ai_usage_figures, ai_billing_figures from public, anon;
+
+-- One for each run of a timed job, by the runner itself.
+create function internal.note_job_run(_job text, _every_minutes numeric, _failed boolean, _ms bigint) returns void
+language sql set search_path = public as $$
+  insert into internal.job_runs as noted (job, hour, every_minutes, failures, total_ms)
+  values (_job, date_trunc('hour', now()), _every_minutes, _failed::integer, _ms)
+  on conflict (job, hour) do update set
+    every_minutes = excluded.every_minutes, runs = noted.runs + 1,
+    failures = noted.failures + excluded.failures, total_ms = noted.total_ms + excluded.total_ms
+$$;
+
+-- What has been written to each table since it was last noted. The first time nobody knows since when it was counted.
+create function internal.new_writes() returns table (name text, counted bigint, writes bigint)
+language sql stable set search_path = public as $$
+  select relname::text, total, case when noted.counted is null then 0 when total < noted.counted then total else total - noted.counted end
+  from (
+    select relname, n_tup_ins + n_tup_upd + n_tup_del as total from pg_stat_user_tables where schemaname = 'public') as tables
+  left join lateral (
+    select table_writes.counted from internal.table_writes where table_writes.name = relname order by noted_at desc limit 1
+  ) as noted on true
+$$;
+
+-- A timed job. Nobody asks for more than a day, but the last note of each table is what the next one is measured by.
+create function internal.note_table_writes() returns integer
+language plpgsql set search_path = public as $$
+begin
+  insert into internal.table_writes (name, noted_at, counted, writes)
+  select news.name, now(), news.counted, news.writes from internal.new_writes() as news
+  where news.writes > 0 or not exists (select from internal.table_writes where table_writes.name = news.name)
+  on conflict do nothing;
+  delete from internal.table_writes as old
+  where noted_at < now() - interval '25 hours'
+    and exists (select from internal.table_writes where name = old.name and noted_at > old.noted_at);
+  delete from internal.job_runs where hour < now() - interval '25 hours';
+  return 0;
+end $$;
+
+-- A hosted project's scheduler keeps its own tables, which a local start doesn't have.
+create function internal.scheduler_jobs() returns jsonb
+language plpgsql stable set search_path = public as $$
+declare
+  _jobs jsonb;
+begin
+  if to_regclass('cron.job') is null or to_regclass('cron.job_run_details') is null then
+    return '[]';
+  end if;
+  execute $query$
+    select jsonb_agg(jsonb_build_object(
+      'id', 'cron-' || jobid, 'name', coalesce(jobname, 'Job ' || jobid), 'schedule', schedule, 'active', active,
+      'calls_function', command like '%/functions/v1/%',
+      'runs', runs, 'failures', failures, 'avg_ms', avg_ms))
+    from cron.job, lateral (
+      select
+        count(*) as runs, count(*) filter (where status = 'failed') as failures,
+        round(avg(extract(epoch from end_time - start_time) * 1000)) as avg_ms
+      from cron.job_run_details as run
+      where run.jobid = job.jobid and start_time > now() - interval '24 hours') as day
+  $query$ into _jobs;
+  return coalesce(_jobs, '[]');
+end $$;
+
+-- What the backend is busy with: its timed jobs, what is written to its tables, and how large these are.
+create function cloud_usage_figures() returns jsonb
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+begin
+  if not access.is_operator() then
+    raise exception 'permission denied for the usage of the whole backend' using errcode = '42501';
+  end if;
+  return (
+    with calls as materialized (
+      select tenant_id is null as of_system, feature_key, count(*) as calls, sum(coalesce(units, 1)) as units, max(occurred_at) as last_call
+      from v_ai_billing_itemized where occurred_at >= now() - interval '30 days'
+      group by 1, 2),
+    jobs as (
+      select
+        job, (array_agg(every_minutes order by hour desc))[1] as every_minutes,
+        sum(runs) as runs, sum(failures) as failures, round(sum(total_ms)::numeric / sum(runs)) as avg_ms
+      from internal.job_runs where hour > now() - interval '24 hours' group by job),
+    written as (
+      select name, sum(writes) as day, sum(writes) filter (where at > now() - interval '1 hour') as hour, max(at) as last
+      from (
+        select name, noted_at as at, writes from internal.table_writes where noted_at > now() - interval '24 hours'
+        union all
+        select name, now(), writes from internal.new_writes()) as notes
+      where writes > 0 group by name),
+    sizes as (
+      -- Below nought until the database has looked.
+      select relname::text as name, case when reltuples >= 0 then reltuples::bigint end as rows, pg_total_relation_size(oid) as bytes
+      from pg_class where relkind = 'r' and relnamespace = 'public'::regnamespace)
+    select jsonb_build_object(
+      'at', now(),
+      'database_bytes', pg_database_size(current_database()),
+      'ai', (
+        select jsonb_build_object('calls', coalesce(sum(calls), 0), 'units', coalesce(sum(units), 0), 'last_call', max(last_call))
+        from calls),
+      'system_ai', (
+        select coalesce(jsonb_agg(
+          jsonb_build_object('id', feature_key, 'calls', calls, 'units', units, 'last_call', last_call)
+          order by units desc, feature_key), '[]')
+        from calls where of_system),
+      'jobs', internal.scheduler_jobs() || (
+        select coalesce(jsonb_agg(
+          jsonb_build_object(
+            'id', job, 'name', job, 'every_minutes', every_minutes, 'active', true, 'calls_function', false,
+            'runs', runs, 'failures', failures, 'avg_ms', avg_ms)
+          order by job), '[]')
+        from jobs),
+      'writes_since', (
+        select greatest(min(noted_at), now() - interval '24 hours') from internal.table_writes having count(*) > 0),
+      'tables', (
+        select coalesce(jsonb_agg(
+          jsonb_build_object(
+            'id', name, 'rows', rows, 'bytes', bytes, 'writes_day', coalesce(day, 0), 'writes_hour', coalesce(hour, 0),
+            'last_write', last)
+          order by bytes desc, name), '[]')
+        from sizes left join written using (name))));
+end $$;
+
+revoke execute on function cloud_usage_figures from public, anon;

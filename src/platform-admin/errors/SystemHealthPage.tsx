@@ -2,6 +2,7 @@ import EventStream from '@/backoffice/approvals/EventStream'
 import { PageHeader } from '@/ui/PageHeader'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { useAddress } from '@/ui/useAddress'
+import { CloudUsageMonitor } from '../telemetry/CloudUsageMonitor'
 import { ErrorLogConsole } from './ErrorLogConsole'
 import { PerformanceMonitor } from './PerformanceMonitor'
 
@@ -16,6 +17,7 @@ export default function SystemHealthPage() {
         tabs={[
           { value: 'performance', label: 'Performance', content: <PerformanceMonitor /> },
           { value: 'errors', label: 'Errors', content: <ErrorLogConsole /> },
+          { value: 'cloud-usage', label: 'Cloud Usage', content: <CloudUsageMonitor /> },
           { value: 'events', label: 'Events', content: <EventStream embedded /> },
         ]}
       />

@@ -1,8 +1,10 @@
 import { afterAll, expect, it, vi } from 'vitest'
 import { insert } from '../../../backend/schema/openSchema'
 import { clientFor, newPerson, newTenant, startTestBackend } from '../../../backend/testing'
+import { startTimedJobs } from '../../../backend/timedJobs'
 import { aiBilling, aiBillingFile, billedCalls } from './aiBilling'
 import { aiUsage, callsOf } from './aiUsage'
+import { cloudUsage } from './cloudUsage'
 import { blocks, closeIncident, releaseAddress, securityFigures } from './security'
 
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
@@ -113,4 +115,50 @@ it('tells who called which AI function, when, and what is billed', async () => {
     /"2","\{""asked"":""the \\""best\\"" dish""\}"$/,
   )
   expect(file.find((line) => line.includes('"entry"'))).toMatch(/,"","entry",.*"1",$/)
+})
+
+it('counts what timed jobs and tables cost, from when somebody began to look', async () => {
+  const read = () => cloudUsage.queryFn()
+  const of = <Row extends { id: string }>(rows: Row[], id: string) => rows.find((row) => row.id === id)
+  expect(await read()).toMatchObject({ writes_since: null, jobs: [] })
+
+  const noteWrites = () => db.query('select internal.note_table_writes()')
+  await noteWrites()
+  // As it stands two hours later, after the counter has begun anew with a crash.
+  await db.exec(`update internal.table_writes set noted_at = now() - interval '2 hours';
+    update internal.table_writes set counted = 1e9 where name = 'sales';`)
+  await insert(db, 'login_attempts', { success: true })
+  await insert(db, 'login_attempts', { success: true })
+  await db.query('select pg_stat_force_next_flush()')
+  expect(of((await read()).tables, 'login_attempts')).toMatchObject({ writes_day: 2, writes_hour: 2 })
+  await noteWrites()
+  await db.exec(`update internal.table_writes set noted_at = noted_at - interval '70 minutes'`)
+  const later = await read()
+  expect(of(later.tables, 'login_attempts')).toMatchObject({ writes_day: 2, writes_hour: 0 })
+  expect(of(later.tables, 'sales')!.writes_day).toBeGreaterThanOrEqual(0)
+
+  const fails = { name: 'fails', run: () => Promise.reject(new Error('no line')), everyMinutes: 5 }
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  await startTimedJobs(backend.context, [
+    fails,
+    { procedure: 'internal.note_table_writes', everyMinutes: 10 },
+  ])()
+  await startTimedJobs(backend.context, [fails])()
+  expect(log).toHaveBeenCalledTimes(2)
+  log.mockRestore()
+  // What the scheduler of a hosted project keeps.
+  await db.exec(`create schema cron;
+    create table cron.job (jobid bigint, jobname text, schedule text, command text, active boolean);
+    create table cron.job_run_details (jobid bigint, status text, start_time timestamptz, end_time timestamptz);
+    insert into cron.job values (7, 'mails', '* * * * *', 'select net.http_post(''https://x.test/functions/v1/mails'')', true);
+    insert into cron.job_run_details values
+      (7, 'succeeded', now() - interval '1 hour', now() - interval '1 hour' + interval '40 ms'),
+      (7, 'failed', now() - interval '2 hours', now() - interval '2 hours' + interval '20 ms'),
+      (7, 'failed', now() - interval '2 days', now() - interval '2 days');`)
+  const { jobs } = await read()
+  expect(jobs).toMatchObject([
+    { name: 'mails', schedule: '* * * * *', calls_function: true, runs: 2, failures: 1, avg_ms: 30 },
+    { name: 'fails', every_minutes: 5, calls_function: false, runs: 2, failures: 2 },
+    { name: 'note table writes', runs: 1, failures: 0 },
+  ])
 })

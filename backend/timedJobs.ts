@@ -1,6 +1,7 @@
 import type { BackendContext } from './context'
 import type { Database } from './db/database'
 import { removeDiscardedFiles } from './functions/client-documents/discardedFiles'
+import { openEndedBlocks } from './functions/firewall/openEndedBlocks'
 import { sendPartnerEvents } from './partner/events'
 import { sendDueReports } from './reportMails/sendDueReports'
 import { sendDueStatements } from './settlementMails/sendDueStatements'
@@ -37,8 +38,9 @@ export const TIMED_JOBS: readonly TimedJob[] = [
   { name: 'web shops', run: workForShops, everyMinutes: 0.05 },
   { name: 'events for the partner site', run: sendPartnerEvents, everyMinutes: 0.1 },
   { name: 'discarded documents', run: removeDiscardedFiles, everyMinutes: 5 },
+  { name: 'ended blocks at the firewall', run: openEndedBlocks, everyMinutes: 1 },
   // Close enough for what was written within the last hour.
-  { procedure: 'internal.note_table_writes', everyMinutes: 10 },
+  { procedure: 'internal.note_usage', everyMinutes: 10 },
 ]
 
 const MINUTE_MS = 60_000

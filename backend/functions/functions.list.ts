@@ -9,6 +9,7 @@ export interface ServerFunctions {
   'check-signup-match': typeof import('./check-signup-match').default
   'checkout-result': typeof import('./checkout-result').default
   'close-day-end': typeof import('./close-day-end').default
+  'cloudflare-sync': typeof import('./cloudflare-sync').default
   'confirm-email': typeof import('./confirm-email').default
   'confirm-faces': typeof import('./confirm-faces').default
   'create-accounting-book': typeof import('./create-accounting-book').default

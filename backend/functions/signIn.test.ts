@@ -209,6 +209,10 @@ describe('the bot check', () => {
     provider.closeAllConnections()
     await new Promise((resolve) => provider.close(resolve))
     expect(await check('person')).toEqual({ success: false, errors: ['internal-error'] })
+    const { rows } = await backend.context.db.query(
+      'select sum(passed)::int as passed, sum(failed)::int as failed from internal.bot_checks',
+    )
+    expect(rows).toEqual([{ passed: 1, failed: 1 }])
 
     vi.stubEnv('TURNSTILE_BYPASS', 'true')
     expect(await check('anything')).toEqual({ success: true })

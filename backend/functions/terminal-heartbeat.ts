@@ -15,7 +15,7 @@ const beat = z.object({
 export default serverFunction({
   access: 'anyone',
   input: beat.or(z.object({})),
-  async run({ sql, caller, request, input }) {
+  async run({ sql, caller, request, input, address }) {
     if (request.method !== 'POST') return { ok: true }
     if (!('metrics' in input)) throw new Refusal('This is not a heartbeat.', { code: 'INVALID' })
     const { terminal_id, branch_id, device_id, app_version, metrics } = input
@@ -45,6 +45,7 @@ export default serverFunction({
          offline_since = null, offline_alert_level = 'none', updated_at = now()`,
       [terminal_id, branch_id, tenantId, metrics.status, JSON.stringify(metrics), app_version ?? null],
     )
+    await sql.query('select internal.note_address($1)', [address])
     const { rows } = await sql.query<{ version: number }>(
       'select version::float8 from catalogue_versions where branch_id = $1',
       [branch_id],

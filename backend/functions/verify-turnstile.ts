@@ -21,7 +21,7 @@ const reply = z.object({
 export default serverFunction({
   access: 'anyone',
   input: z.object({ token: z.string().min(1).max(4096) }),
-  async ask({ input, address, setting }): Promise<Verdict> {
+  async ask({ input, address, setting, read }): Promise<Verdict> {
     if (setting('TURNSTILE_BYPASS') === 'true') return { success: true }
     const secret = setting('TURNSTILE_SECRET_KEY')
     if (!secret) {
@@ -35,6 +35,7 @@ export default serverFunction({
         signal: AbortSignal.timeout(PATIENCE_MS),
       })
       const { success, 'error-codes': errors } = reply.parse(await response.json())
+      await read('select internal.note_bot_check($1)', [success])
       return success ? { success } : { success, errors }
     } catch (error) {
       console.error('The bot check could not be asked:', error)

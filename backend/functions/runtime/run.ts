@@ -64,6 +64,7 @@ export async function runFunction(
       )
       // Fails when a statement's error was swallowed: nothing would be saved although the reply says so.
       await sql.query('release savepoint kept')
+      if (caller.userId) await sql.query('select internal.note_address($1)', [address])
       return reply instanceof Response ? reply : Response.json(reply)
     } catch (error) {
       const refusal = refusalOf(error)

@@ -152,8 +152,8 @@ language sql stable set search_path = public as $$
   ) as noted on true
 $$;
 
--- A timed job. Nobody asks for more than a day, but the last note of each table is what the next one is measured by.
-create function internal.note_table_writes() returns integer
+-- A timed job, which also forgets what no figure goes back to. The last note of each table is what the next one is measured by.
+create function internal.note_usage() returns integer
 language plpgsql set search_path = public as $$
 begin
   insert into internal.table_writes (name, noted_at, counted, writes)
@@ -164,6 +164,8 @@ begin
   where noted_at < now() - interval '25 hours'
     and exists (select from internal.table_writes where name = old.name and noted_at > old.noted_at);
   delete from internal.job_runs where hour < now() - interval '25 hours';
+  delete from internal.bot_checks where hour < now() - interval '8 days';
+  delete from internal.used_addresses where used_at < now() - interval '31 days';
   return 0;
 end $$;
 
@@ -249,3 +251,57 @@ begin
 end $$;
 
 revoke execute on function cloud_usage_figures from public, anon;
+
+-- An older address may come with the newer one's beginning.
+create function internal.plain_address(_address text) returns text
+language sql immutable as $$
+  select regexp_replace(lower(_address), '^::ffff:(?=\d+\.)', '')
+$$;
+
+-- Each call of a till comes by here, so it writes once a day, and waits for nobody else of its shop.
+create function internal.note_address(_address text) returns void
+language sql set search_path = public as $$
+  insert into internal.used_addresses (address)
+  select internal.plain_address(_address)
+  where not exists (
+    select from internal.used_addresses
+    where address = internal.plain_address(_address) and used_at > now() - interval '1 day')
+  on conflict (address) do update set used_at = now()
+$$;
+
+-- Addresses that are blocked now. A block here only stops sign-ins for a while; at the firewall it shuts out a whole shop with
+-- its tills, so what one of ours has used is never to be closed there.
+create function internal.blocked_addresses() returns table (address text, is_ours boolean)
+language plpgsql set search_path = public as $$
+begin
+  perform internal.end_blocks();
+  return query
+    select blocked.address, exists (
+      select from internal.used_addresses as used where used.address = blocked.address and used_at > now() - interval '30 days')
+    from (select distinct internal.plain_address(ip_address) as address from blocked_ips where is_active) as blocked
+    order by 1;
+end $$;
+
+create function internal.note_bot_check(_passed boolean) returns void
+language sql set search_path = public as $$
+  insert into internal.bot_checks as noted (hour, passed, failed)
+  values (date_trunc('hour', now()), _passed::integer, (not _passed)::integer)
+  on conflict (hour) do update set passed = noted.passed + excluded.passed, failed = noted.failed + excluded.failed
+$$;
+
+create function internal.bot_check_figures() returns jsonb
+language sql stable set search_path = public as $$
+  with days as (
+    select day::date, coalesce(sum(passed), 0) as passed, coalesce(sum(failed), 0) as failed
+    from generate_series(internal.day_of(now()) - 6, internal.day_of(now()), interval '1 day') as day
+    left join internal.bot_checks on internal.day_of(hour) = day::date
+    group by day)
+  select jsonb_build_object(
+    'stats_24h', (
+      select jsonb_build_object(
+        'total', coalesce(sum(passed + failed), 0), 'passed', coalesce(sum(passed), 0), 'failed', coalesce(sum(failed), 0))
+      from internal.bot_checks where hour > now() - interval '24 hours'),
+    'stats_7d', (select jsonb_build_object('total', sum(passed + failed), 'passed', sum(passed)) from days),
+    'daily_breakdown', (
+      select jsonb_agg(jsonb_build_object('date', day, 'passed', passed, 'failed', failed) order by day) from days))
+$$;

@@ -19,3 +19,16 @@ create table internal.table_writes (
   writes bigint not null,
   primary key (name, noted_at)
 );
+
+-- From where terminals and signed-in people have lately called, within a day.
+create table internal.used_addresses (
+  address text primary key,
+  used_at timestamptz not null default now()
+);
+
+-- What the provider of the bot check has said. Nobody is counted whom it couldn't be asked about.
+create table internal.bot_checks (
+  hour timestamptz primary key,
+  passed integer not null,
+  failed integer not null
+);

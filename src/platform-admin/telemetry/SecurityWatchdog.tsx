@@ -11,6 +11,8 @@ import { Switch } from '@/ui/Switch'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { useAddress } from '@/ui/useAddress'
 import { listPath } from '../console/listPath'
+import { BotProtection } from './BotProtection'
+import { EdgeProtection } from './EdgeProtection'
 import { AttemptList, BlockList, IncidentList, TABLE } from './SecurityLists'
 import { securityFigures } from './security'
 import { useSecurityAlerts } from './useSecurityAlerts'
@@ -89,6 +91,8 @@ export function SecurityWatchdog({ aside }: { aside?: ReactNode }) {
           },
           { value: 'blocks', label: 'Blocked IPs', content: <BlockList toolbar={toolbar} /> },
           { value: 'attempts', label: 'Login Log', content: <AttemptList toolbar={toolbar} /> },
+          { value: 'firewall', label: 'Firewall', content: <EdgeProtection /> },
+          { value: 'turnstile', label: 'Turnstile', content: <BotProtection /> },
         ]}
       />
     </div>

@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import type { Tables } from '@/core/database.types'
+import { bandwidth, solveRate } from './edge'
 import { failureAlert, gather, incidentAlert } from './security'
 
 afterEach(() => vi.useRealTimers())
@@ -32,4 +33,13 @@ it('puts alerts in words', () => {
   const failure = { email: null, ip_address: '203.0.113.9', failure_reason: null } as Tables<'login_attempts'>
   expect(failureAlert([failure]).title).toBe('Failed login: unknown')
   expect(failureAlert([failure, failure]).title).toBe('2 failed logins')
+})
+
+it('tells what has come through, and how many were people', () => {
+  expect([0, 1023, 1024, 1536, 1_048_576].map(bandwidth)).toEqual(['0 B', '1023 B', '1 KB', '1.5 KB', '1 MB'])
+  const rates = [
+    { total: 3, passed: 2 },
+    { total: 0, passed: 0 },
+  ]
+  expect(rates.map(solveRate)).toEqual(['67%', '—'])
 })

@@ -122,7 +122,7 @@ it('counts what timed jobs and tables cost, from when somebody began to look', a
   const of = <Row extends { id: string }>(rows: Row[], id: string) => rows.find((row) => row.id === id)
   expect(await read()).toMatchObject({ writes_since: null, jobs: [] })
 
-  const noteWrites = () => db.query('select internal.note_table_writes()')
+  const noteWrites = () => db.query('select internal.note_usage()')
   await noteWrites()
   // As it stands two hours later, after the counter has begun anew with a crash.
   await db.exec(`update internal.table_writes set noted_at = now() - interval '2 hours';
@@ -139,10 +139,7 @@ it('counts what timed jobs and tables cost, from when somebody began to look', a
 
   const fails = { name: 'fails', run: () => Promise.reject(new Error('no line')), everyMinutes: 5 }
   const log = vi.spyOn(console, 'error').mockReturnValue()
-  await startTimedJobs(backend.context, [
-    fails,
-    { procedure: 'internal.note_table_writes', everyMinutes: 10 },
-  ])()
+  await startTimedJobs(backend.context, [fails, { procedure: 'internal.note_usage', everyMinutes: 10 }])()
   await startTimedJobs(backend.context, [fails])()
   expect(log).toHaveBeenCalledTimes(2)
   log.mockRestore()
@@ -159,6 +156,6 @@ it('counts what timed jobs and tables cost, from when somebody began to look', a
   expect(jobs).toMatchObject([
     { name: 'mails', schedule: '* * * * *', calls_function: true, runs: 2, failures: 1, avg_ms: 30 },
     { name: 'fails', every_minutes: 5, calls_function: false, runs: 2, failures: 2 },
-    { name: 'note table writes', runs: 1, failures: 0 },
+    { name: 'note usage', runs: 1, failures: 0 },
   ])
 })

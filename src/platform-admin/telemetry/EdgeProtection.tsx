@@ -1,0 +1,92 @@
+import { useQuery } from '@tanstack/react-query'
+import { RefreshCw, ShieldBan } from 'lucide-react'
+import { failureText } from '@/shared/failures/failures'
+import { count } from '@/shared/officeText'
+import { Alert } from '@/ui/Alert'
+import { Button } from '@/ui/Button'
+import { CountFigure } from '@/ui/CountFigure'
+import { cn } from '@/ui/cn'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { useSave } from '@/ui/record/useSave'
+import { Section } from '@/ui/Section'
+import { State } from '@/ui/State'
+import { bandwidth, closeBlocked, edgeTraffic, edgeZone, syncedText } from './edge'
+
+/** The firewall in front of the platform, and what comes through it. */
+export function EdgeProtection() {
+  const zone = useQuery(edgeZone)
+  const isConnected = zone.isSuccess && !zone.isFetching
+  return (
+    <Section
+      title="Cloudflare Edge Protection"
+      note={zone.data && `Zone: ${zone.data}`}
+      action={
+        <State needs={zone.isError && !zone.isFetching ? 'now' : undefined}>
+          {zone.isFetching ? 'Checking...' : zone.isError ? 'Disconnected' : 'Connected'}
+        </State>
+      }
+    >
+      {zone.isError && (
+        <div className="flex flex-col items-start gap-3">
+          <Alert variant="warning" title="Unable to connect to Cloudflare. Check API token and Zone ID.">
+            {failureText(zone.error)}
+          </Alert>
+          <Button size="sm" variant="outline" disabled={zone.isFetching} onClick={() => zone.refetch()}>
+            Retry Connection
+          </Button>
+        </div>
+      )}
+      {isConnected && <Traffic />}
+    </Section>
+  )
+}
+
+function Traffic() {
+  const { data, isError, isFetching, refetch } = useQuery(edgeTraffic)
+  const syncing = useSave(closeBlocked, {
+    success: syncedText,
+    failure: 'Failed to sync IPs to Cloudflare',
+    refresh: ['edge'],
+  })
+  return (
+    <div className="flex flex-col gap-4">
+      <FigureRow>
+        <CountFigure
+          failed={isError}
+          label="Requests (24h)"
+          count={data?.total_requests}
+          note="To all companies’ pages"
+        />
+        <CountFigure
+          failed={isError}
+          label="Cached"
+          count={data?.cached_requests}
+          note="Answered without the backend"
+        />
+        <CountFigure
+          failed={isError}
+          label="Threats Blocked"
+          count={data?.threats_blocked}
+          note={data && `Active WAF block rules: ${count(data.waf_rules_count)}`}
+        />
+        <Figure
+          label="Bandwidth"
+          value={data ? bandwidth(data.bandwidth_total) : '—'}
+          note={isError ? 'Could not be loaded' : 'Last 24 hours'}
+        />
+      </FigureRow>
+      <div className="flex flex-wrap gap-3">
+        <Button size="sm" disabled={syncing.isPending} onClick={() => syncing.mutate()}>
+          <ShieldBan /> {syncing.isPending ? 'Syncing...' : 'Sync Blocked IPs to WAF'}
+        </Button>
+        <Button size="sm" variant="outline" disabled={isFetching} onClick={() => refetch()}>
+          <RefreshCw className={cn(isFetching && 'animate-spin')} /> Refresh
+        </Button>
+      </div>
+      <p className="text-pretty text-muted-foreground text-xs">
+        An address that a terminal or a signed-in person used within 30 days is never closed at the firewall.
+        A block that has ended is lifted there within a minute or so.
+      </p>
+    </div>
+  )
+}

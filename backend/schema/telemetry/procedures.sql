@@ -142,9 +142,9 @@ language sql set search_path = public as $$
 $$;
 
 -- What has been written to each table since it was last noted. The first time nobody knows since when it was counted.
-create function internal.new_writes() returns table (name text, counted bigint, writes bigint)
+create function internal.new_writes() returns table (name name, counted bigint, writes bigint)
 language sql stable set search_path = public as $$
-  select relname::text, total, case when noted.counted is null then 0 when total < noted.counted then total else total - noted.counted end
+  select relname, total, case when noted.counted is null then 0 when total < noted.counted then total else total - noted.counted end
   from (
     select relname, n_tup_ins + n_tup_upd + n_tup_del as total from pg_stat_user_tables where schemaname = 'public') as tables
   left join lateral (
@@ -219,7 +219,7 @@ begin
       where writes > 0 group by name),
     sizes as (
       -- Below nought until the database has looked.
-      select relname::text as name, case when reltuples >= 0 then reltuples::bigint end as rows, pg_total_relation_size(oid) as bytes
+      select relname as name, case when reltuples >= 0 then reltuples::bigint end as rows, pg_total_relation_size(oid) as bytes
       from pg_class where relkind = 'r' and relnamespace = 'public'::regnamespace)
     select jsonb_build_object(
       'at', now(),

@@ -12,7 +12,8 @@ create table internal.job_runs (
 
 -- What each table had been written since it was last looked at. Tables that were left alone have no row.
 create table internal.table_writes (
-  name text not null,
+  -- The catalogue's own type: compared with another, no index is used.
+  name name not null,
   noted_at timestamptz not null,
   -- Of the database's own counter, which begins anew after a crash.
   counted bigint not null,

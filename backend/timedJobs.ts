@@ -7,6 +7,7 @@ import { sendDueReports } from './reportMails/sendDueReports'
 import { sendDueStatements } from './settlementMails/sendDueStatements'
 import { workForShops } from './storefront/work'
 import { tellSupportDesk } from './supportMails/tellDesk'
+import { countLongWindows } from './visitCounts'
 
 /*
  * What happens by the clock and not because somebody asks. A local start runs it; a hosted project's scheduler calls the
@@ -37,6 +38,7 @@ export const TIMED_JOBS: readonly TimedJob[] = [
   // A guest waits for what a lost notice would have told.
   { name: 'web shops', run: workForShops, everyMinutes: 0.05 },
   { name: 'events for the partner site', run: sendPartnerEvents, everyMinutes: 0.1 },
+  { name: 'visits of long windows', run: countLongWindows, everyMinutes: 30 },
   { name: 'discarded documents', run: removeDiscardedFiles, everyMinutes: 5 },
   { name: 'ended blocks at the firewall', run: openEndedBlocks, everyMinutes: 1 },
   // Close enough for what was written within the last hour.

@@ -6651,6 +6651,7 @@ export type Database = {
       unmatched_bank_lines: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }
       vat_outside_returns: { Args: { _book_id: string; _from: string; _to: string }; Returns: { id: string; entry_id: string; entry_number: string; entry_date: string; description: string; account_id: string; account: string; amount: number }[] }
       vat_return_figures: { Args: { _book_id: string; _from: string; _to: string }; Returns: { field_1: number; field_1a: number; field_2: number; field_3: number; field_5: number; field_6: number; field_13: number; field_14: number; field_15: number; field_20: number }[] }
+      visit_figures: { Args: { _days: number }; Returns: Json }
       web_shop_day: { Args: { _branch_id: string }; Returns: Json }
       web_shop_queue: { Args: { _store_id: string }; Returns: Json }
     }

@@ -7,4 +7,5 @@ export default officePage({
   icon: Activity,
   portals: ['admin'],
   words: 'visitors site traffic',
+  load: () => import('./WebAnalyticsPage'),
 })

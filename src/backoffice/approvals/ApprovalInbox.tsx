@@ -25,7 +25,8 @@ const STATUSES = [
 const TYPES = Object.entries(APPROVAL_TYPE_LABELS).map(([value, label]) => ({ value, label }))
 
 /** What stores ask head office for, and who has decided it. */
-export default function ApprovalInbox() {
+export default function ApprovalInbox({ embedded }: { embedded?: boolean }) {
+  const name = 'Approval Inbox'
   const { tenantId } = usePortalContext().context
   const [status, setStatus] = useState('pending')
   const [opened, setOpened] = useState<Opened | null>(null)
@@ -57,7 +58,7 @@ export default function ApprovalInbox() {
   return (
     <>
       <DataTable
-        title="Approval Inbox"
+        {...(embedded ? { label: name } : { title: name })}
         source={useMemo(() => requestsOf(tenantId, status), [tenantId, status])}
         columns={columnsFor({ isPlatform: !tenantId, status, mayDecide, open: setOpened })}
         filters={tenantId ? filters : filters.slice(0, 1)}

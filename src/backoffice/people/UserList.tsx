@@ -31,7 +31,8 @@ const EnrolFace = lazy(() => import('./EnrolFace'))
 
 const LISTS = ['profiles']
 
-export function UserList() {
+export function UserList({ embedded }: { embedded?: boolean }) {
+  const name = 'Back-Office Users'
   const { tenantId, branchId } = usePortalContext().context
   const { data: members, error, refetch } = useQuery(membersOf({ tenantId, branchId }))
   const { mayHire, administers } = usePeopleRights({ tenantId, branchId })
@@ -86,10 +87,27 @@ export function UserList() {
     ]
   }
 
+  const actions = mayHire && (
+    <>
+      {tenantId && branchId && (
+        <Button variant="outline" onClick={() => setAdding('cashier')}>
+          <Zap />
+          <span className="max-sm:sr-only">
+            Quick Cashier<span className="max-lg:sr-only"> (no email)</span>
+          </span>
+        </Button>
+      )}
+      <Button onClick={() => setAdding(tenantId ? 'staff' : 'user')}>
+        <UserPlus />
+        <span className="max-sm:sr-only">{tenantId ? 'Invite Staff' : 'Invite User'}</span>
+      </Button>
+    </>
+  )
+
   return (
     <>
       <DataTable
-        title="Back-Office Users"
+        {...(embedded ? { label: name } : { title: name })}
         rows={rows}
         error={error}
         onRetry={refetch}
@@ -99,25 +117,13 @@ export function UserList() {
         onRowClick={rows?.some(({ isOurs }) => isOurs) ? ({ id, isOurs }) => isOurs && open(id) : undefined}
         rowMenu={menuOf}
         empty={{ title: 'No users found' }}
-        toolbar={mayHire && <NotifyMissingPhone members={rows?.filter(({ isOurs }) => isOurs) ?? []} />}
-        actions={
-          mayHire && (
-            <>
-              {tenantId && branchId && (
-                <Button variant="outline" onClick={() => setAdding('cashier')}>
-                  <Zap />
-                  <span className="max-sm:sr-only">
-                    Quick Cashier<span className="max-lg:sr-only"> (no email)</span>
-                  </span>
-                </Button>
-              )}
-              <Button onClick={() => setAdding(tenantId ? 'staff' : 'user')}>
-                <UserPlus />
-                <span className="max-sm:sr-only">{tenantId ? 'Invite Staff' : 'Invite User'}</span>
-              </Button>
-            </>
-          )
+        toolbar={
+          <>
+            {mayHire && <NotifyMissingPhone members={rows?.filter(({ isOurs }) => isOurs) ?? []} />}
+            {embedded && actions}
+          </>
         }
+        actions={actions}
       />
       {administers && (
         <RecordDialog

@@ -12,10 +12,14 @@ import { UserList } from './UserList'
 import { UserPermissions } from './UserPermissions'
 import { usePeopleRights } from './usePeopleRights'
 
-export default function UsersPage() {
+export default function UsersPage({ embedded }: { embedded?: boolean }) {
   const { search } = useLocation()
   const part = new URLSearchParams(search).get('part')
-  return part === 'permissions' || part === 'branches' ? <PartOfUser part={part} /> : <UserList />
+  return part === 'permissions' || part === 'branches' ? (
+    <PartOfUser part={part} />
+  ) : (
+    <UserList embedded={embedded} />
+  )
 }
 
 function PartOfUser({ part }: { part: UserPart }) {

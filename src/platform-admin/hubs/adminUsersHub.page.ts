@@ -6,5 +6,6 @@ export default officePage({
   title: 'Users',
   icon: Users,
   portals: ['admin'],
+  load: () => import('./UsersHub'),
   words: 'staff people administrators',
 })

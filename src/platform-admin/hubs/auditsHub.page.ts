@@ -6,4 +6,5 @@ export default officePage({
   title: 'Audits',
   icon: Activity,
   portals: ['admin'],
+  load: () => import('./AuditsHub'),
 })

@@ -6,4 +6,5 @@ export default officePage({
   title: 'Demo & Testing',
   icon: Beaker,
   portals: ['admin'],
+  load: () => import('./DemoHub'),
 })

@@ -6,4 +6,5 @@ export default officePage({
   title: 'Security',
   icon: ShieldAlert,
   portals: ['admin'],
+  load: () => import('./SecurityHub'),
 })

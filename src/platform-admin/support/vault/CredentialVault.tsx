@@ -41,7 +41,8 @@ const agreesToReset = ({ customer_name, branch_name, terminal_code }: VaultTermi
   })
 
 /** Sign-ins of all terminals. A password is known to this page alone, and only until it is left. */
-export default function CredentialVault() {
+export default function CredentialVault({ embedded }: { embedded?: boolean }) {
+  const name = 'Credential Vault'
   const client = useQueryClient()
   const [issued, setIssued] = useState<Readonly<Record<string, string>>>({})
   const [isResetting, setResetting] = useState(false)
@@ -158,7 +159,7 @@ export default function CredentialVault() {
   ]
   return (
     <DataTable
-      title="Credential Vault"
+      {...(embedded ? { label: name } : { title: name })}
       source={terminals}
       columns={columns}
       defaultSort={{ key: 'terminal_code', direction: 'asc' }}

@@ -1,0 +1,23 @@
+import { PageHeader } from '@/ui/PageHeader'
+import { TabbedSections } from '@/ui/TabbedSections'
+import CredentialVault from '../support/vault/CredentialVault'
+import { SecurityWatchdog } from '../telemetry/SecurityWatchdog'
+import { SmsBalanceCard } from '../telemetry/SmsBalanceCard'
+
+export default function SecurityHub() {
+  return (
+    <div className="flex min-h-0 grow flex-col gap-4">
+      <PageHeader title="Security" subtitle="Watchdog and credential vault" />
+      <TabbedSections
+        tabs={[
+          {
+            value: 'watchdog',
+            label: 'Watchdog',
+            content: <SecurityWatchdog aside={<SmsBalanceCard />} />,
+          },
+          { value: 'vault', label: 'Vault', content: <CredentialVault embedded /> },
+        ]}
+      />
+    </div>
+  )
+}

@@ -4,14 +4,15 @@ import { useTabLink } from '@/backoffice/navigation/useNavigation'
 import { CountFigure } from '@/ui/CountFigure'
 import { FigureRow } from '@/ui/Figure'
 import { PageHeader } from '@/ui/PageHeader'
+import { GlobalAnalytics } from '../insights/GlobalAnalytics'
 import { loadPlatformCounts } from './platformCounts'
 
 const FIGURES = [
-  { label: 'Clients', note: 'Active licenses', count: 'customers', tab: 'customers' },
-  { label: 'Stores', note: 'All locations', count: 'branches', tab: 'branches' },
-  { label: 'Users', note: 'Platform-wide', count: 'users', tab: 'users' },
+  { label: 'Clients', note: 'Active licenses', count: 'clients', tab: 'customers' },
+  { label: 'Stores', note: 'All locations', count: 'stores', tab: 'branches' },
+  { label: 'Users', note: 'Platform-wide', count: 'people', tab: 'users' },
   // Set up and not blocked; whether they have a line just now is another matter.
-  { label: 'Terminals', note: 'In service', count: 'activeTerminals', tab: 'terminals' },
+  { label: 'Terminals', note: 'In service', count: 'terminals_in_service', tab: 'terminals' },
 ] as const
 
 /** What an operator sees first. */
@@ -26,6 +27,7 @@ export function CommandCenter() {
           <CountFigure key={tab} {...figure} count={counts?.[count]} failed={isError} to={linkTo(tab)} />
         ))}
       </FigureRow>
+      <GlobalAnalytics />
     </Overview>
   )
 }

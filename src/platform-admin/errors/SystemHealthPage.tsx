@@ -6,11 +6,11 @@ import { CloudUsageMonitor } from '../telemetry/CloudUsageMonitor'
 import { ErrorLogConsole } from './ErrorLogConsole'
 import { PerformanceMonitor } from './PerformanceMonitor'
 
-export default function SystemHealthPage() {
+export default function SystemHealthPage({ embedded = false }) {
   const [params, change] = useAddress()
   return (
     <div className="flex min-h-0 grow flex-col gap-4">
-      <PageHeader title="System Health" subtitle="Performance, errors and events" />
+      {!embedded && <PageHeader title="System Health" subtitle="Performance, errors and events" />}
       <TabbedSections
         value={params.get('view') ?? 'performance'}
         onValueChange={(view) => change((now) => now.set('view', view))}

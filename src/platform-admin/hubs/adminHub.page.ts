@@ -6,4 +6,5 @@ export default officePage({
   title: 'Admin Dashboard',
   icon: LayoutDashboard,
   portals: ['admin'],
+  load: () => import('../insights/AdminDashboard'),
 })

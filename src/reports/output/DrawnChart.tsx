@@ -31,7 +31,11 @@ const LEGEND = {
   formatter: (name: string) => <span className="text-muted-foreground text-xs">{name}</span>,
 }
 
+/** Names beside thinner slices would be written over each other. The legend has them. */
+const LEAST_NAMED_SHARE = 0.03
+
 const sliceLabel = (withName: boolean) => (slice: PieLabelRenderProps) => {
+  if ((slice.percent ?? 0) < LEAST_NAMED_SHARE) return null
   const share = `${Math.round((slice.percent ?? 0) * 100)}%`
   return (
     <text x={slice.x} y={slice.y} textAnchor={slice.textAnchor} dominantBaseline="central" {...TICK}>
@@ -43,7 +47,7 @@ const sliceLabel = (withName: boolean) => (slice: PieLabelRenderProps) => {
 function Donut({ data, valueKey, nameKey, currency, height = 320 }: ReportChartProps) {
   // On a phone there is no room for names beside the ring, and the legend has them.
   const hasRoom = !useMediaQuery(PHONE)
-  const slices = drawable(data, [valueKey!]).map((row, place) => ({ ...row, fill: colourAt(place) }))
+  const slices = drawable(data, [valueKey!]).map((row, place) => ({ fill: colourAt(place), ...row }))
   return (
     <PieChart className="[&_.recharts-surface]:overflow-visible">
       <Pie

@@ -1,0 +1,29 @@
+create function internal.cycle_months(_billing_cycle text) returns integer
+language sql immutable as $$
+  select case when _billing_cycle in ('yearly', 'annually') then 12 when _billing_cycle = 'quarterly' then 3 else 1 end
+$$;
+
+-- What a company pays for a plan from the day on which its trial is over, without VAT. Prices that were agreed with it
+-- have VAT in them, and those of the plan don't.
+create function internal.monthly_plan_price(_customer_id uuid) returns numeric
+language sql stable set search_path = public as $$
+  select greatest(0, base * (1 - coalesce(discount_percent, 0) / 100) - coalesce(discount_amount, 0))
+  from (
+    select * from tenant_subscriptions where tenant_id = _customer_id order by created_at desc, id limit 1) as newest
+  left join subscription_plans as plan on plan.id = plan_id,
+  lateral (
+    select coalesce(
+      case when internal.cycle_months(billing_cycle) = 12 then coalesce(price_override_yearly / 1.15, yearly_price) / 12 end,
+      price_override_monthly / 1.15, monthly_price, 0) as base) as price
+  where status in ('active', 'past_due') and coalesce(cancellation_effective_date > current_date, true)
+$$;
+
+-- What a client pays a month, without VAT: the agreements that an operator has entered, as they stand there, and his plan.
+create function internal.monthly_income(_customer_id uuid) returns numeric
+language sql stable set search_path = public as $$
+  select round(
+    coalesce(internal.monthly_plan_price(_customer_id), 0)
+    + coalesce(sum(amount / internal.cycle_months(billing_cycle)), 0), 2)
+  from platform_subscriptions
+  where customer_id = _customer_id and status = 'active' and plan_name <> 'trial'
+$$;

@@ -8,14 +8,14 @@ $$;
 create function internal.monthly_plan_price(_customer_id uuid) returns numeric
 language sql stable set search_path = public as $$
   select greatest(0, base * (1 - coalesce(discount_percent, 0) / 100) - coalesce(discount_amount, 0))
-  from (
-    select * from tenant_subscriptions where tenant_id = _customer_id order by created_at desc, id limit 1) as newest
-  left join subscription_plans as plan on plan.id = plan_id,
+  from internal.chosen_plans,
   lateral (
     select coalesce(
-      case when internal.cycle_months(billing_cycle) = 12 then coalesce(price_override_yearly / 1.15, yearly_price) / 12 end,
-      price_override_monthly / 1.15, monthly_price, 0) as base) as price
-  where status in ('active', 'past_due') and coalesce(cancellation_effective_date > current_date, true)
+      case when internal.cycle_months(billing_cycle) = 12 then price_override_yearly / 12 end / 1.15,
+      price_override_monthly / 1.15,
+      case when internal.cycle_months(billing_cycle) = 12 then yearly_price / 12 end,
+      monthly_price, 0) as base) as price
+  where tenant_id = _customer_id and standing in ('active', 'past_due')
 $$;
 
 -- What a client pays a month, without VAT: the agreements that an operator has entered, as they stand there, and his plan.

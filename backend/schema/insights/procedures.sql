@@ -136,4 +136,45 @@ begin
         from slices)));
 end $$;
 
-revoke execute on function platform_counts, platform_activity, platform_growth from public, anon;
+-- Who pays how much, who tries the platform out and who has left; and the support tickets of so many days.
+create function platform_portfolio(_days integer) returns jsonb
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+begin
+  perform internal.demand_operator();
+  return (
+    with portfolio as materialized (
+      select
+        customers.id, name, is_active, customers.created_at, plan, status, internal.monthly_income(customers.id) as monthly,
+        is_active and (status = 'trial' or plan = 'trial') is true as tries,
+        is_active and (status in ('active', 'past_due') and plan <> 'trial') is true as pays,
+        not is_active or (status = 'cancelled') is true as has_left
+      from customers left join internal.client_plans on customer_id = customers.id
+      where not is_demo),
+    plans as (
+      select coalesce(plan, 'unknown') as name, count(*) as clients from portfolio where is_active group by 1)
+    select jsonb_build_object(
+      'total', count(*),
+      'active', count(*) filter (where is_active),
+      'paid', count(*) filter (where pays),
+      'trial', count(*) filter (where tries),
+      'churned', count(*) filter (where has_left),
+      'monthly', coalesce(sum(monthly) filter (where pays), 0),
+      'stores', (select count(*) from internal.client_stores),
+      'tickets', (
+        select jsonb_build_object(
+          'total', count(*),
+          'open', count(*) filter (where status in ('open', 'new')),
+          'critical', count(*) filter (where priority in ('critical', 'high')))
+        from support_tickets where created_at >= now() - make_interval(days => _days)),
+      'plans', (
+        select coalesce(jsonb_agg(
+          jsonb_build_object('name', name, 'clients', clients) order by clients desc, name), '[]') from plans),
+      'newest', (
+        select coalesce(jsonb_agg(
+          jsonb_build_object('id', id, 'name', name, 'plan', plan, 'status', status, 'monthly', monthly)
+          order by created_at desc, id), '[]')
+        from (select * from portfolio order by created_at desc, id limit 15) as newest))
+    from portfolio);
+end $$;
+
+revoke execute on function platform_counts, platform_activity, platform_growth, platform_portfolio from public, anon;

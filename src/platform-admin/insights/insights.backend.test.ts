@@ -4,6 +4,7 @@ import { clientFor, newPerson, startTestBackend } from '../../../backend/testing
 import { loadPlatformCounts } from '../console/platformCounts'
 import { platformActivity } from './platformActivity'
 import { ownerSlice, platformGrowth } from './platformGrowth'
+import { portfolioOf } from './portfolio'
 
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
 vi.mock('@/core/backendClient', () => core)
@@ -162,4 +163,51 @@ it('knows what a client pays a month, without VAT', async () => {
       monthly,
     )
   }
+})
+
+it('tells who pays, who tries and who has left', async () => {
+  const before = await portfolioOf(30).queryFn()
+  const agreed = async (status: string, plan_name: string, row = {}) => {
+    const customer_id = await company(row)
+    await insert(db, 'platform_subscriptions', { customer_id, status, plan_name, amount: 1200 })
+    return customer_id
+  }
+  await agreed('active', 'Gold')
+  await agreed('active', 'trial')
+  await agreed('cancelled', 'Gold')
+  await agreed('cancelled', 'Gold', { is_active: false })
+  await agreed('active', 'Gold', { is_demo: true })
+  // What was cancelled last is not what he has.
+  const again = await agreed('active', 'Silver', { created_at: ago(-1) })
+  await insert(db, 'platform_subscriptions', {
+    customer_id: again,
+    status: 'cancelled',
+    created_at: ago(-1),
+  })
+  for (const [status, priority, days] of [
+    ['new', 'urgent', 1],
+    ['in_progress', 'high', 40],
+  ] as const) {
+    await insert(db, 'support_tickets', { status, priority, created_at: ago(days) })
+  }
+  const after = await portfolioOf(30).queryFn()
+  const grown = (key: 'total' | 'active' | 'paid' | 'trial' | 'churned' | 'monthly') =>
+    after[key] - before[key]
+  expect({
+    total: grown('total'),
+    active: grown('active'),
+    paid: grown('paid'),
+    trial: grown('trial'),
+    churned: grown('churned'),
+    monthly: grown('monthly'),
+  }).toEqual({ total: 5, active: 4, paid: 2, trial: 1, churned: 2, monthly: 2400 })
+  expect(after.newest[0]).toMatchObject({ id: again, plan: 'Silver', status: 'active', monthly: 1200 })
+  expect(after.plans).toContainEqual({ name: 'Gold', clients: 2 })
+  expect(after.tickets).toEqual({
+    total: before.tickets.total + 1,
+    open: before.tickets.open + 1,
+    critical: before.tickets.critical,
+  })
+  const ofYear = (await portfolioOf(365).queryFn()).tickets
+  expect(ofYear.critical).toBeGreaterThan(after.tickets.critical)
 })

@@ -1,0 +1,142 @@
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { useEffect, useState } from 'react'
+import { Freshness } from '@/backoffice/frame/Freshness'
+import { ReportExportRegistry } from '@/reports/output/exportRegistry'
+import { ReportActions } from '@/reports/output/ReportActions'
+import { ReportChart } from '@/reports/output/ReportChart'
+import { titled } from '@/shared/capitals'
+import { count, money, percent } from '@/shared/officeText'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { LoadError } from '@/ui/LoadError'
+import { PageHeader } from '@/ui/PageHeader'
+import { Section } from '@/ui/Section'
+import { SegmentedToggle } from '@/ui/SegmentedToggle'
+import { Skeleton } from '@/ui/Skeleton'
+import { State } from '@/ui/State'
+import { HIGH_CHURN, type Portfolio, type PortfolioClient, portfolioOf, shareOf } from './portfolio'
+
+const CONTAINER = 'report-platform-bi'
+const FIGURES = 'platform-bi-figures'
+const MINUTE_MS = 60_000
+
+const WINDOWS = [
+  { label: '30 days', value: 30 },
+  { label: '90 days', value: 90 },
+  { label: '12 months', value: 365 },
+]
+
+const COLUMNS: DataColumn<PortfolioClient>[] = [
+  { key: 'name', header: 'Company' },
+  { key: 'plan', header: 'Plan', width: 110, hideOnPhone: true, cell: ({ plan }) => plan ?? '—' },
+  {
+    key: 'status',
+    header: 'Status',
+    width: 90,
+    hideOnPhone: true,
+    cell: ({ status }) => <State>{status ? titled(status) : '—'}</State>,
+  },
+  { key: 'monthly', header: 'MRR', numeric: true, width: 110, cell: ({ monthly }) => money(monthly) },
+]
+
+/** What all clients pay, who comes and who leaves. */
+export default function PlatformBiDashboard() {
+  const [days, setDays] = useState(30)
+  const { data, error, refetch, dataUpdatedAt } = useQuery({
+    ...portfolioOf(days),
+    refetchInterval: MINUTE_MS,
+    placeholderData: keepPreviousData,
+  })
+  return (
+    <div id={CONTAINER} className="grid grid-cols-1 gap-6">
+      <PageHeader
+        title="Platform BI Dashboard"
+        subtitle="Portfolio revenue • Tenants • Trials • Churn • Support"
+        state={<Freshness updatedAt={dataUpdatedAt} failed={error !== null} />}
+        actions={<ReportActions compact printContainerId={CONTAINER} reportTitle="Platform BI" />}
+      />
+      {data ? (
+        <Figures portfolio={data} days={days} onDays={setDays} />
+      ) : error ? (
+        <LoadError what="The portfolio" error={error} onRetry={refetch} />
+      ) : (
+        <Skeleton className="h-96" />
+      )}
+    </div>
+  )
+}
+
+interface FiguresProps {
+  portfolio: Portfolio
+  days: number
+  onDays: (days: number) => void
+}
+
+function Figures({ portfolio, days, onDays }: FiguresProps) {
+  const { total, active, paid, trial, churned, monthly, stores, tickets, plans, newest } = portfolio
+  const churn = shareOf(churned, total)
+  const conversion = Math.round(shareOf(paid, trial + paid))
+  const figures = [
+    ['MRR', money(monthly), `ARR: ${money(monthly * 12)}, without VAT`],
+    ['Active Tenants', count(active), `${count(paid)} paid`],
+    ['Trials', count(trial), `Conv: ${conversion}%`],
+    ['Churn', percent(churn), `${count(churned)} churned`],
+    ['Total Branches', count(stores), 'Of active tenants'],
+    [
+      'Support Tickets',
+      count(tickets.total),
+      `${count(tickets.open)} open • ${count(tickets.critical)} critical`,
+    ],
+  ] as const
+  usePaper(figures)
+  return (
+    <>
+      <div data-report-table-id={FIGURES}>
+        <FigureRow>
+          {figures.map(([label, value, note]) => (
+            <Figure
+              key={label}
+              label={label}
+              value={label === 'Churn' && churn > HIGH_CHURN ? <State needs="now">{value}</State> : value}
+              note={note}
+            />
+          ))}
+        </FigureRow>
+      </div>
+      <div className="-mt-3 print:hidden" data-printed={`Support tickets of ${days} days`}>
+        <SegmentedToggle label="Support tickets of" options={WINDOWS} value={days} onChange={onDays} />
+      </div>
+      <div className="grid gap-x-12 gap-y-6 lg:grid-cols-2">
+        <Section title="Plan Mix">
+          <ReportChart
+            type="pie"
+            data={plans.map(({ name, clients }) => ({ name: `${name}: ${count(clients)}`, clients }))}
+            nameKey="name"
+            valueKey="clients"
+            height={280}
+            empty="No plan data"
+          />
+        </Section>
+        <Section title="Recent Tenants">
+          <DataTable bare inAddress={false} label="Recent Tenants" rows={newest} columns={COLUMNS} />
+        </Section>
+      </div>
+    </>
+  )
+}
+
+/** The figures stand on paper as its first table. */
+function usePaper(figures: readonly (readonly [label: string, value: string, note: string])[]) {
+  const summary = JSON.stringify(figures.map(([label, value, note]) => ({ label, value, note })))
+  useEffect(() => {
+    ReportExportRegistry.setTable(FIGURES, {
+      columns: [
+        { key: 'label', label: 'Summary' },
+        { key: 'value', label: '', align: 'right' },
+        { key: 'note', label: '' },
+      ],
+      rows: JSON.parse(summary),
+    })
+    return () => ReportExportRegistry.removeTable(FIGURES)
+  }, [summary])
+}

@@ -7,6 +7,8 @@ import { PageHeader } from '@/ui/PageHeader'
 import { GlobalAnalytics } from '../insights/GlobalAnalytics'
 import { loadPlatformCounts } from './platformCounts'
 
+const MINUTE_MS = 60_000
+
 const FIGURES = [
   { label: 'Clients', note: 'Active licenses', count: 'clients', tab: 'customers' },
   { label: 'Stores', note: 'All locations', count: 'stores', tab: 'branches' },
@@ -18,7 +20,11 @@ const FIGURES = [
 /** What an operator sees first. */
 export function CommandCenter() {
   const linkTo = useTabLink()
-  const { data: counts, isError } = useQuery({ queryKey: ['platform-counts'], queryFn: loadPlatformCounts })
+  const { data: counts, isError } = useQuery({
+    queryKey: ['platform-counts'],
+    queryFn: loadPlatformCounts,
+    refetchInterval: MINUTE_MS,
+  })
   return (
     <Overview>
       <PageHeader title="Command Center" subtitle="Platform-wide health, performance and operations" />

@@ -26,11 +26,13 @@ select distinct on (tenant_id)
 from tenant_subscriptions as subscription left join subscription_plans as plan on plan.id = plan_id
 order by tenant_id, subscription.created_at desc, subscription.id;
 
--- One plan for each client: one in force before any other, and what an operator has agreed with him before what he chose.
+-- One plan for each client: one that he pays for before any other, and what an operator has agreed with him before what he chose.
 create view internal.client_plans as
 select distinct on (customer_id) customer_id, plan, status
 from (
-  select customer_id, plan_name as plan, status, created_at, 1 as home from platform_subscriptions
+  select customer_id, id, plan_name as plan, status, created_at, 1 as home from platform_subscriptions
   union all
-  select tenant_id, plan, standing, created_at, 2 from internal.chosen_plans) as held
-order by customer_id, status in ('active', 'past_due') desc, home, created_at desc;
+  select tenant_id, id, plan, standing, created_at, 2 from internal.chosen_plans) as held
+order by
+  customer_id, (status in ('active', 'past_due') and plan <> 'trial') is true desc, status in ('active', 'past_due') desc, home,
+  created_at desc, id;

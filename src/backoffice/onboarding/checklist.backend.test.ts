@@ -39,7 +39,8 @@ it('leads a new owner through the steps, and notes how far they came', async () 
   await finishOnboarding({ id, email, user_metadata: {} } as User, checklist, 'dismissed')
   expect(await isOnboardingInProgress(id)).toBe(false)
   const { rows } = await db.query(
-    'select action, completed_steps, remaining_steps[1] as next from onboarding_completion_audit',
+    'select action, completed_steps, remaining_steps[1] as next from onboarding_completion_audit where user_id = $1',
+    [id],
   )
   expect(rows).toEqual([{ action: 'dismissed', completed_steps: 1, next: 'Add a staff member' }])
 })

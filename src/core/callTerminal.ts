@@ -25,8 +25,8 @@ export async function callOnce(
 }
 
 /**
- * Asks a terminal for something, as a manager of its branch: `sync-now` to send what waits and to read who works there, `renew-line` after its
- * customer display got another code.
+ * Asks a terminal for something, as a manager of its branch: `sync-now` to send what waits and to read who works there,
+ * `renew-line` after its customer display got another code.
  */
 export const callTerminal = (
   terminalId: string,

@@ -1,4 +1,5 @@
 import { saveRow } from '@/core/writes'
+import { ColourInput } from '@/ui/ColourInput'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { RecordForm } from '@/ui/record/RecordForm'
@@ -35,18 +36,7 @@ export function CategoryForm({ tenantId, category, refresh }: CategoryFormProps)
         {(field) => <Textarea {...field} rows={3} placeholder="Optional description" />}
       </FormField>
       <FormField control={control} name="color" label="Color">
-        {({ ref, ...field }) => (
-          <div className="flex gap-2">
-            <Input
-              type="color"
-              aria-label="Pick a color"
-              className="w-14 shrink-0 cursor-pointer p-1"
-              value={field.value}
-              onValueChange={field.onValueChange}
-            />
-            <Input {...field} ref={ref} autoComplete="off" placeholder={USUAL_COLOUR} />
-          </div>
-        )}
+        {(field) => <ColourInput {...field} placeholder={USUAL_COLOUR} />}
       </FormField>
     </RecordForm>
   )

@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { saveRow } from '@/core/writes'
 import { z } from '@/shared/zod'
+import { ColourInput } from '@/ui/ColourInput'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { NumberField } from '@/ui/NumberField'
@@ -73,18 +74,7 @@ export function SectionForm({ branchId, floorId }: { branchId: string; floorId: 
         {(field) => <Input {...field} autoComplete="off" placeholder="e.g., Bar, Patio, Dining" />}
       </FormField>
       <FormField control={control} name="color" label="Color">
-        {({ ref, ...field }) => (
-          <div className="flex gap-2">
-            <Input
-              type="color"
-              aria-label="Pick a color"
-              className="w-14 shrink-0 cursor-pointer p-1"
-              value={field.value}
-              onValueChange={field.onValueChange}
-            />
-            <Input {...field} ref={ref} autoComplete="off" placeholder={USUAL_COLOUR} />
-          </div>
-        )}
+        {(field) => <ColourInput {...field} placeholder={USUAL_COLOUR} />}
       </FormField>
     </RecordForm>
   )

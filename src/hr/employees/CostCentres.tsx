@@ -6,7 +6,7 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import type { HrProps } from '../hrSections'
 import { StructureList } from './StructureList'
-import { costCentreSchema, costCentresOf } from './structure'
+import { ACTIVE_FIELD, costCentreSchema, costCentresOf } from './structure'
 import { useOwner } from './useOwner'
 
 type CostCentre = Awaited<ReturnType<ReturnType<typeof costCentresOf>['queryFn']>>[number]
@@ -73,12 +73,7 @@ function CostCentreForm({ tenantId, branchId, costCentre }: HrProps & { costCent
       >
         {(field) => <Input {...field} placeholder="7100" />}
       </FormField>
-      <FormCheckbox
-        control={control}
-        name="is_active"
-        label="Active"
-        hint="Otherwise it is no longer offered for employees."
-      />
+      <FormCheckbox control={control} {...ACTIVE_FIELD} />
     </RecordForm>
   )
 }

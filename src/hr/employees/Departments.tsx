@@ -6,7 +6,7 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import type { HrProps } from '../hrSections'
 import { StructureList } from './StructureList'
-import { departmentSchema, departmentsOf } from './structure'
+import { ACTIVE_FIELD, departmentSchema, departmentsOf } from './structure'
 import { useOwner } from './useOwner'
 
 type Department = Awaited<ReturnType<ReturnType<typeof departmentsOf>['queryFn']>>[number]
@@ -52,12 +52,7 @@ function DepartmentForm({ tenantId, branchId, department }: HrProps & { departme
       <FormField control={control} name="code" label="Code">
         {(field) => <Input {...field} placeholder="e.g. OPS, HR, FIN" />}
       </FormField>
-      <FormCheckbox
-        control={control}
-        name="is_active"
-        label="Active"
-        hint="Otherwise it is no longer offered for employees."
-      />
+      <FormCheckbox control={control} {...ACTIVE_FIELD} />
     </RecordForm>
   )
 }

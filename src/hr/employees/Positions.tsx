@@ -11,7 +11,7 @@ import type { HrProps } from '../hrSections'
 import { usePayrollScope } from '../PayrollScopeProvider'
 import { labelIn, OCCUPATIONAL_LEVELS } from './choices'
 import { StructureList } from './StructureList'
-import { paidPositionSchema, positionSchema, positionsOf } from './structure'
+import { ACTIVE_FIELD, paidPositionSchema, positionSchema, positionsOf } from './structure'
 
 type Position = Awaited<ReturnType<ReturnType<typeof positionsOf>['queryFn']>>[number]
 
@@ -86,12 +86,7 @@ function PositionForm({ tenantId, position }: { tenantId: string; position: Posi
           </FormField>
         </div>
       )}
-      <FormCheckbox
-        control={control}
-        name="is_active"
-        label="Active"
-        hint="Otherwise it is no longer offered for employees."
-      />
+      <FormCheckbox control={control} {...ACTIVE_FIELD} />
     </RecordForm>
   )
 }

@@ -5,6 +5,13 @@ import { z } from '@/shared/zod'
 const text = () => z.string().check(z.trim())
 const needed = () => text().check(z.minLength(1))
 
+/** The field by which a department, position or cost centre is taken out of use. */
+export const ACTIVE_FIELD = {
+  name: 'is_active',
+  label: 'Active',
+  hint: 'Otherwise it is no longer offered for employees.',
+} as const
+
 export const departmentSchema = z.object({ name: needed(), code: text(), is_active: z.boolean() })
 
 export const positionSchema = z.object({

@@ -1,7 +1,6 @@
-import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { useEffect } from 'react'
-import { backendClient } from '@/core/backendClient'
+import { useQuery } from '@tanstack/react-query'
 import { callServerFunction, type FunctionInput } from '@/core/serverFunctions'
+import { useTableNews } from '@/core/useTableNews'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 import type { BadgeVariant } from '@/ui/Badge'
@@ -71,18 +70,11 @@ const KEY = 'web-orders'
 
 /** Follows the count of what came in from outside, which tills without a user hear too. */
 export function useWebOrders(branchId: string) {
-  const client = useQueryClient()
-  useEffect(() => {
-    const channel = backendClient
-      .channel(`web-orders-${branchId}`)
-      .on(
-        'postgres_changes',
-        { event: '*', schema: 'public', table: 'order_versions', filter: `branch_id=eq.${branchId}` },
-        () => void client.invalidateQueries({ queryKey: [KEY, branchId] }),
-      )
-      .subscribe()
-    return () => void backendClient.removeChannel(channel)
-  }, [branchId, client])
+  useTableNews(
+    `web-orders-${branchId}`,
+    [{ table: 'order_versions', filter: `branch_id=eq.${branchId}` }],
+    [KEY],
+  )
   return useQuery({
     queryKey: [KEY, branchId],
     queryFn: async () =>

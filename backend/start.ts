@@ -10,7 +10,7 @@ async function start(): Promise<void> {
   const live = process.argv.includes('--dev')
   if (!live) await buildApplication(say)
   // The provider of the bot check knows no local addresses.
-  const settings = {
+  const settings: Record<string, string | undefined> = {
     TURNSTILE_BYPASS: process.env.TURNSTILE_BYPASS ?? 'true',
     // Nor is there anybody to take a card.
     CARD_CHECKOUT: process.env.CARD_CHECKOUT ?? 'practice',
@@ -20,6 +20,10 @@ async function start(): Promise<void> {
     settings,
     site: live ? liveApplication : () => builtApplication(),
   })
+  if (settings.CARD_CHECKOUT === 'practice') {
+    settings.PAYMENT_GATEWAY_KEY = 'practice'
+    settings.PAYMENT_GATEWAY_URL = `${backend.url}/functions/v1/practice-gateway`
+  }
   await printMessages(backend)
   stopOnSignal(backend, startTimedJobs(backend.context))
   say(`\n${signInList()}\n\n  Tillora is ready: ${backend.url}\n\n  Stop it with Ctrl+C.\n`)

@@ -1,3 +1,4 @@
+import { collectSubscriptions } from './billing/collect'
 import type { BackendContext } from './context'
 import type { Database } from './db/database'
 import { removeDiscardedFiles } from './functions/client-documents/discardedFiles'
@@ -41,6 +42,7 @@ export const TIMED_JOBS: readonly TimedJob[] = [
   { name: 'visits of long windows', run: countLongWindows, everyMinutes: 30 },
   { name: 'discarded documents', run: removeDiscardedFiles, everyMinutes: 5 },
   { name: 'ended blocks at the firewall', run: openEndedBlocks, everyMinutes: 1 },
+  { name: 'subscriptions', run: (db, setting) => collectSubscriptions(db, setting), everyMinutes: 10 },
   // Close enough for what was written within the last hour.
   { procedure: 'internal.note_usage', everyMinutes: 10 },
 ]

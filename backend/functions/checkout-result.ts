@@ -10,13 +10,16 @@ export default serverFunction({
   input: z.object({ reference: z.uuid() }),
   async run({ sql, input, caller }) {
     const { rows } = await sql.query<{ amount: string; isPaid: boolean }>(
-      `select c.amount::text, c.settled_at is not null as "isPaid"
-       from internal.card_checkouts c join tenant_subscriptions s on s.id = c.tenant_subscription_id
-       where c.id = $1 and ($2 or s.tenant_id = any (access.tenants('admin')))`,
+      `select amount::text, is_paid as "isPaid" from (
+         select id, tenant_subscription_id, amount, paid_at is not null as is_paid from subscription_billing_runs
+         union all
+         select id, tenant_subscription_id, 0, settled_at is not null from internal.card_checkouts) as payment
+       join tenant_subscriptions as subscription on subscription.id = tenant_subscription_id
+       where payment.id = $1 and ($2 or tenant_id = any (access.tenants('admin')))`,
       [input.reference, caller.role === 'service_role'],
     )
-    const [checkout] = rows
-    if (!checkout) return { state: 'unknown' as const }
-    return { state: checkout.isPaid ? ('paid' as const) : ('open' as const), amount: Number(checkout.amount) }
+    const [payment] = rows
+    if (!payment) return { state: 'unknown' as const }
+    return { state: payment.isPaid ? ('paid' as const) : ('open' as const), amount: Number(payment.amount) }
   },
 })

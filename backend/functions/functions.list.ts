@@ -55,12 +55,13 @@ export interface ServerFunctions {
   'open-cash-session': typeof import('./open-cash-session').default
   'open-channels': typeof import('./open-channels').default
   'payfast-create-subscription': typeof import('./payfast-create-subscription').default
+  'payment-notice': typeof import('./payment-notice').default
   'payroll-bank-file': typeof import('./payroll-bank-file').default
   'payroll-process-run': typeof import('./payroll-process-run').default
   'payroll-send-payslip': typeof import('./payroll-send-payslip').default
   'pin-cashier-send-phone-otp': typeof import('./pin-cashier-send-phone-otp').default
   'pin-cashier-verify-phone-otp': typeof import('./pin-cashier-verify-phone-otp').default
-  'practice-checkout': typeof import('./practice-checkout').default
+  'practice-gateway': typeof import('./practice-gateway').default
   'process-pos-refund': typeof import('./process-pos-refund').default
   'qz-sign': typeof import('./qz-sign').default
   'qz-signing-key': typeof import('./qz-signing-key').default

@@ -19,12 +19,7 @@ export async function noteForPartner(
   type: 'trial_started' | 'lead_sync_trial_signup' | 'lead_sync_paid_signup',
   { tenantId, payload }: { tenantId: string; payload: Record<string, unknown> },
 ): Promise<void> {
-  await sql.query(
-    `insert into integration_events
-       (direction, event_type, source_system, target_system, tenant_id, payload, next_try_at)
-     values ('outbound', $1, $2, $3, $4, $5, now())`,
-    [type, US, PARTNER, tenantId, JSON.stringify(payload)],
-  )
+  await sql.query('select internal.note_for_partner($1, $2, $3)', [type, tenantId, JSON.stringify(payload)])
 }
 
 /** What the site gets. It may come twice: its id tells. */

@@ -43,9 +43,9 @@ async function seedPlans(sql: Sql): Promise<void> {
   const plans: Plan[] = [
     ['free', 'Free', 0, 1, 1],
     ['starter', 'Starter', 699, 1, 2],
-    ['build', 'Build', 1499, 5, 5],
-    ['enterprise', 'Enterprise', null, null, null],
-    ['franchisor', 'Franchisor', null, null, null],
+    ['build', 'Build', 1499, 3, 3],
+    ['enterprise', 'Enterprise', null, null, 5],
+    ['franchisor', 'Franchisor', null, null, 999],
     ['pilot', 'Pilot group', 499, 1, 3],
   ]
   await insertRows(
@@ -68,7 +68,7 @@ async function seedPlans(sql: Sql): Promise<void> {
     {
       name: 'Extra till',
       addon_type: 'terminal',
-      monthly_price: 249,
+      monthly_price: 199,
       description: 'One more till in a store',
     },
     {
@@ -112,19 +112,18 @@ export async function seedSubscriptions(sql: Sql): Promise<void> {
       grace_deadline: at(4, '12:00'),
     },
   ])
-  await insertRows(sql, 'subscription_billing_runs', [
-    { tenant_subscription_id: demo, billing_date: day(-18), amount: 2066.55, status: 'paid' },
-    { tenant_subscription_id: demo, billing_date: day(12), amount: 2066.55, status: 'pending' },
-    { tenant_subscription_id: neighbour, billing_date: day(-3), amount: 803.85, status: 'failed' },
-  ])
-  await insertRows(sql, 'subscription_failed_charges', [
-    {
-      tenant_subscription_id: neighbour,
-      amount: 803.85,
-      reason: 'Insufficient funds',
-      failed_at: at(-3, '06:00'),
-    },
-  ])
+  await sql.query(
+    `insert into subscription_billing_runs (tenant_subscription_id, billing_date, status, bill, amount)
+     select id, day::date, status, bill, (bill ->> 'total')::numeric
+     from (values ($1::uuid, $2, 'paid'), ($1, $3, 'pending'), ($4, $5, 'failed')) as run (id, day, status)
+     cross join lateral internal.subscription_bill(id) as bill`,
+    [demo, day(-18), day(12), neighbour, day(-3)],
+  )
+  await sql.query(
+    `insert into subscription_failed_charges (tenant_subscription_id, billing_run_id, amount, reason, failed_at)
+     select tenant_subscription_id, id, amount, 'Insufficient funds', $1 from subscription_billing_runs where status = 'failed'`,
+    [at(-3, '06:00')],
+  )
   await insertRows(
     sql,
     'revenue_snapshots',

@@ -3374,6 +3374,7 @@ export type Database = {
       ]>
       platform_settings: Table<{
         allow_robot_seeding: boolean
+        billing_from: string | null
         created_at: string
         id: boolean
       }, never, never, []>
@@ -5034,17 +5035,25 @@ export type Database = {
       }, 'name', never, []>
       subscription_billing_runs: Table<{
         amount: number
-        billing_date: string | null
+        asked_at: string | null
+        bill: Json
+        billing_date: string
         created_at: string
         id: string
+        next_try_on: string | null
         notes: string | null
+        paid_at: string | null
+        period_end: string | null
+        period_start: string | null
         status: string
         tenant_subscription_id: string
-      }, 'tenant_subscription_id', never, [
+        tries: number
+      }, 'bill' | 'billing_date' | 'tenant_subscription_id', never, [
         Link<'subscription_billing_runs_tenant_subscription_id_fkey', ['tenant_subscription_id'], 'tenant_subscriptions', ['id']>,
       ]>
       subscription_failed_charges: Table<{
         amount: number
+        billing_run_id: string | null
         created_at: string
         failed_at: string
         id: string
@@ -5053,10 +5062,13 @@ export type Database = {
         retry_count: number
         tenant_subscription_id: string
       }, 'tenant_subscription_id', never, [
+        Link<'subscription_failed_charges_billing_run_id_fkey', ['billing_run_id'], 'subscription_billing_runs', ['id'], true>,
         Link<'subscription_failed_charges_tenant_subscription_id_fkey', ['tenant_subscription_id'], 'tenant_subscriptions', ['id']>,
       ]>
       subscription_invoices: Table<{
         amount: number
+        bill: Json | null
+        billing_run_id: string | null
         created_at: string
         discount_amount: number
         document_type: string
@@ -5064,6 +5076,7 @@ export type Database = {
         id: string
         invoice_number: string | null
         issued_at: string
+        mail_wanted_at: string | null
         paid_at: string | null
         payment_link: string | null
         status: string
@@ -5072,6 +5085,7 @@ export type Database = {
         tenant_id: string
         tenant_subscription_id: string | null
       }, 'tenant_id', never, [
+        Link<'subscription_invoices_billing_run_id_fkey', ['billing_run_id'], 'subscription_billing_runs', ['id']>,
         Link<'subscription_invoices_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'subscription_invoices_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
         Link<'subscription_invoices_tenant_subscription_id_fkey', ['tenant_subscription_id'], 'tenant_subscriptions', ['id']>,
@@ -6508,6 +6522,7 @@ export type Database = {
       client_activity: { Args: { p_client_id: string }; Returns: Json }
       cloud_usage_figures: { Args: never; Returns: Json }
       company_sales: { Args: { _customer_id: string; _from: string; _to: string; _days: number }; Returns: Json }
+      confirm_subscription_payment: { Args: { p_tenant_subscription_id: string }; Returns: boolean }
       continue_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
       convert_quote: { Args: { _quote_id: string; _status: string; _order_id: string; _branch_id?: string | null }; Returns: string }
       count_coverage: { Args: { _tenant_id: string; _from: string; _to: string; _branch_id?: string | null }; Returns: { id: string; stocktake_number: string; branch_name: string; started_at: string; completed_at: string; lines: number; counted: number; counters: number }[] }
@@ -6573,6 +6588,7 @@ export type Database = {
       location_stock: { Args: never; Returns: { id: string; location_id: string; product_id: string; product_name: string; sku: string; qty_on_hand: number; min_level: number; par_level: number; max_level: number; stock_level: string }[] }
       lookup_waiter_by_code: { Args: { p_waiter_code: string; p_branch_id?: string | null; p_customer_id?: string | null }; Returns: { id: string; full_name: string; waiter_code: string; phone: string; phone_mfa_verified_at: string }[] }
       mark_notifications_read: { Args: { _until: string }; Returns: undefined }
+      mark_subscription_invoice_paid: { Args: { p_invoice_id: string }; Returns: boolean }
       match_bank_line: { Args: { _bank_transaction_id: string; _journal_lines: string[] }; Returns: undefined }
       match_bank_lines: { Args: { _bank_account_id: string; _bank_transactions: string[] }; Returns: number }
       menu_lock: { Args: { _customer_id: string }; Returns: { control_level: string; is_head_office: boolean }[] }
@@ -6649,6 +6665,7 @@ export type Database = {
       stock_list: { Args: never; Returns: { id: string; customer_id: string; branch_id: string; is_demo: boolean; branch_name: string; branch_code: string; product_id: string; product_name: string; sku: string; department_id: string; quantity: number; min_quantity: number; max_quantity: number; last_restocked_at: string; stock_level: string }[] }
       stock_losses: { Args: { _tenant_id: string; _from: string; _to: string; _branch_id?: string | null }; Returns: { product_id: string; product_name: string; sku: string; occurrences: number; shortage: number; loss: number }[] }
       stores_without_combos: { Args: { _tenant_id: string }; Returns: { combo_id: string; stores: string[] }[] }
+      subscription_bill: { Args: { p_tenant_subscription_id: string }; Returns: Json }
       support_devices: { Args: { _keys: string[] }; Returns: { device_key: string; device_type: string; label: string; customer_name: string; branch_name: string }[] }
       uninvoiced_deliveries: { Args: { _supplier_id: string; _book_id?: string | null }; Returns: { id: string; grv_number: string; reference: string; received_at: string; amount: number }[] }
       unlisted_products: { Args: { _customer_id: string }; Returns: { product_id: string; name: string }[] }

@@ -5,6 +5,9 @@ alter table tenant_subscriptions
   add foreign key (plan_id) references subscription_plans;
 create index on tenant_subscriptions (tenant_id, created_at desc);
 create index on tenant_subscriptions (plan_id);
+-- A second one would be charged as well.
+create unique index one_live_subscription on tenant_subscriptions (tenant_id) where status <> 'cancelled';
+create index on tenant_subscriptions (next_billing_date) where status <> 'cancelled';
 
 alter table tenant_subscription_addons
   add foreign key (tenant_subscription_id) references tenant_subscriptions on delete cascade,
@@ -19,20 +22,26 @@ create index on tenant_subscription_addons (branch_id);
 
 alter table subscription_billing_runs
   add foreign key (tenant_subscription_id) references tenant_subscriptions on delete cascade;
-create index on subscription_billing_runs (tenant_subscription_id, billing_date desc);
+-- Whoever asks again for a period that has its bill gets the same one.
+create unique index one_bill_a_period on subscription_billing_runs (tenant_subscription_id, billing_date);
+create index on subscription_billing_runs (billing_date) where status in ('pending', 'failed');
 
 alter table internal.card_checkouts
   add foreign key (tenant_subscription_id) references tenant_subscriptions on delete cascade;
 create index on internal.card_checkouts (tenant_subscription_id);
 
 alter table subscription_failed_charges
-  add foreign key (tenant_subscription_id) references tenant_subscriptions on delete cascade;
+  add foreign key (tenant_subscription_id) references tenant_subscriptions on delete cascade,
+  add foreign key (billing_run_id) references subscription_billing_runs on delete cascade;
 create index on subscription_failed_charges (tenant_subscription_id);
 create index on subscription_failed_charges (failed_at desc) where resolved_at is null;
 
 alter table subscription_invoices
   add foreign key (tenant_id) references customers on delete cascade,
-  add foreign key (tenant_subscription_id) references tenant_subscriptions on delete set null;
+  add foreign key (tenant_subscription_id) references tenant_subscriptions on delete set null,
+  add foreign key (billing_run_id) references subscription_billing_runs on delete set null;
+create unique index one_document_of_a_kind on subscription_invoices (billing_run_id, document_type);
+create index on subscription_invoices (mail_wanted_at) where mail_wanted_at is not null;
 create index on subscription_invoices (created_at desc);
 create index on subscription_invoices (tenant_id);
 create index on subscription_invoices (tenant_subscription_id);

@@ -30,15 +30,15 @@ create table tenant_subscriptions (
   id uuid primary key default gen_random_uuid(),
   tenant_id uuid not null,
   plan_id uuid,
-  status text not null default 'trial',
-  billing_cycle text not null default 'monthly',
+  status text not null default 'trial' check (status in ('trial', 'active', 'past_due', 'suspended', 'cancelled')),
+  billing_cycle text not null default 'monthly' check (billing_cycle in ('monthly', 'yearly')),
   payment_method text,
   terminal_count integer default 1,
   kds_count integer default 0,
-  price_override_monthly numeric(14,2),
-  price_override_yearly numeric(14,2),
-  discount_percent numeric default 0,
-  discount_amount numeric(14,2) default 0,
+  price_override_monthly numeric(14,2) check (price_override_monthly >= 0),
+  price_override_yearly numeric(14,2) check (price_override_yearly >= 0),
+  discount_percent numeric default 0 check (discount_percent between 0 and 100),
+  discount_amount numeric(14,2) default 0 check (discount_amount >= 0),
   next_billing_date date,
   first_payment_date date,
   current_period_start timestamptz,
@@ -53,6 +53,8 @@ create table tenant_subscriptions (
 );
 comment on column tenant_subscriptions.price_override_monthly is 'With VAT, unlike the plan''s price';
 comment on column tenant_subscriptions.price_override_yearly is 'With VAT, unlike the plan''s price';
+comment on column tenant_subscriptions.discount_amount is 'With VAT, once a bill; taken off after the percentage';
+comment on column tenant_subscriptions.terminal_count is 'As counted when the last bill fell due, as is kds_count';
 
 create table tenant_subscription_addons (
   id uuid primary key default gen_random_uuid(),
@@ -65,21 +67,33 @@ create table tenant_subscription_addons (
   created_at timestamptz not null default now()
 );
 
+-- One bill for each period, from its pro forma to its payment. The gateway knows it by its id.
 create table subscription_billing_runs (
   id uuid primary key default gen_random_uuid(),
   tenant_subscription_id uuid not null,
-  billing_date date,
-  amount numeric(14,2) not null default 0,
-  status text not null default 'pending',
+  -- The day on which it falls due.
+  billing_date date not null,
+  amount numeric(14,2) not null default 0 check (amount >= 0),
+  status text not null default 'pending'
+    check (status in ('pending', 'failed', 'paid', 'manual_confirmed', 'cancelled')),
   notes text,
+  -- How the amount came about, as `internal.subscription_bill` tells it.
+  bill jsonb not null,
+  period_start date,
+  period_end date,
+  tries integer not null default 0,
+  -- Null once there is no further try.
+  next_try_on date,
+  -- Money was asked for then, and nobody knows yet whether it came.
+  asked_at timestamptz,
+  paid_at timestamptz,
   created_at timestamptz not null default now()
 );
 
--- Who went to pay by card, and whether he has.
+-- Who went to enter a card with nothing to pay, and whether he has.
 create table internal.card_checkouts (
   id uuid primary key,
   tenant_subscription_id uuid not null,
-  amount numeric(14,2) not null,
   created_at timestamptz not null default now(),
   settled_at timestamptz
 );
@@ -87,6 +101,7 @@ create table internal.card_checkouts (
 create table subscription_failed_charges (
   id uuid primary key default gen_random_uuid(),
   tenant_subscription_id uuid not null,
+  billing_run_id uuid unique,
   amount numeric(14,2) not null default 0,
   reason text,
   failed_at timestamptz not null default now(),
@@ -99,6 +114,7 @@ create table subscription_invoices (
   id uuid primary key default gen_random_uuid(),
   tenant_id uuid not null,
   tenant_subscription_id uuid,
+  billing_run_id uuid,
   invoice_number text unique,
   document_type text not null default 'tax_invoice',
   status text not null default 'issued',
@@ -110,9 +126,14 @@ create table subscription_invoices (
   amount numeric(14,2) not null default 0,
   payment_link text,
   paid_at timestamptz,
+  -- The lines behind the sums.
+  bill jsonb,
+  -- It has to be mailed, again if it was before; null once it is.
+  mail_wanted_at timestamptz,
   created_at timestamptz not null default now()
 );
 comment on column subscription_invoices.amount is 'The total, with VAT';
+comment on column subscription_invoices.discount_amount is 'Without VAT';
 
 create table subscription_usage_logs (
   id uuid primary key default gen_random_uuid(),
@@ -132,7 +153,7 @@ create table platform_subscriptions (
   id uuid primary key default gen_random_uuid(),
   customer_id uuid not null,
   plan_name text not null default 'Standard',
-  amount numeric(14,2) not null default 0,
+  amount numeric(14,2) not null default 0 check (amount >= 0),
   billing_cycle text not null default 'monthly',
   next_billing_date date,
   status text not null default 'active',

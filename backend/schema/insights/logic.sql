@@ -3,18 +3,11 @@ language sql immutable as $$
   select case when _billing_cycle in ('yearly', 'annually') then 12 when _billing_cycle = 'quarterly' then 3 else 1 end
 $$;
 
--- What a company pays for a plan from the day on which its trial is over, without VAT. Prices that were agreed with it
--- have VAT in them, and those of the plan don't.
+-- What a company's bill comes to a month from the day on which its trial is over, without VAT.
 create function internal.monthly_plan_price(_customer_id uuid) returns numeric
 language sql stable set search_path = public as $$
-  select greatest(0, base * (1 - coalesce(discount_percent, 0) / 100) - coalesce(discount_amount, 0))
-  from internal.chosen_plans,
-  lateral (
-    select coalesce(
-      case when internal.cycle_months(billing_cycle) = 12 then price_override_yearly / 12 end / 1.15,
-      price_override_monthly / 1.15,
-      case when internal.cycle_months(billing_cycle) = 12 then yearly_price / 12 end,
-      monthly_price, 0) as base) as price
+  select coalesce((bill ->> 'subtotal')::numeric - (bill ->> 'discount')::numeric, 0) / internal.cycle_months(billing_cycle)
+  from internal.chosen_plans as plan cross join lateral internal.subscription_bill(plan.id) as bill
   where tenant_id = _customer_id and standing in ('active', 'past_due')
 $$;
 

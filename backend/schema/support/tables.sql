@@ -195,6 +195,8 @@ create table analytics_settings (
 create table platform_settings (
   id boolean primary key default true check (id),
   allow_robot_seeding boolean not null default false,
+  -- Subscriptions that fall due from this day on are charged by the clock; without it none is.
+  billing_from date,
   created_at timestamptz not null default now()
 );
 insert into platform_settings default values;

@@ -18,7 +18,7 @@ import { BranchAddons } from './BranchAddons'
 import { CancelSubscription } from './CancelSubscription'
 import { SubscriptionNotices } from './SubscriptionNotices'
 import { SubscriptionOverview } from './SubscriptionOverview'
-import { goToPayment, readActivations, readSubscription, type Subscription } from './subscription'
+import { goToPayment, readActivations, readBill, readSubscription, type Subscription } from './subscription'
 
 export default function MySubscriptionPage() {
   const { tenantId } = usePortalContext().context
@@ -75,8 +75,13 @@ function Subscribed({ tenantId, subscription }: { tenantId: string; subscription
     queryKey: ['tenant_subscription_addons', subscription.id],
     queryFn: () => readActivations(subscription.id),
   })
+  const bill = useQuery({
+    // Read anew with the add-ons.
+    queryKey: ['tenant_subscription_addons', subscription.id, 'bill'],
+    queryFn: () => readBill(subscription.id),
+  })
   const hasEnded = subscription.status === 'cancelled'
-  const failed = [branches, activations].find(({ error, data }) => error && !data)
+  const failed = [branches, activations, bill].find(({ error, data }) => error && !data)
   // Without the add-ons the bill would be too low.
   const missing = failed ? (
     <LoadError what="Your branches and add-ons" error={failed.error} onRetry={failed.refetch} />
@@ -100,15 +105,17 @@ function Subscribed({ tenantId, subscription }: { tenantId: string; subscription
           {
             value: 'overview',
             label: 'Overview',
-            content: known ? (
-              <SubscriptionOverview
-                subscription={subscription}
-                activations={known.activations}
-                branchCount={known.branches.length}
-              />
-            ) : (
-              missing
-            ),
+            content:
+              known && bill.data ? (
+                <SubscriptionOverview
+                  subscription={subscription}
+                  bill={bill.data}
+                  activations={known.activations}
+                  branchCount={known.branches.length}
+                />
+              ) : (
+                missing
+              ),
           },
           {
             value: 'addons',

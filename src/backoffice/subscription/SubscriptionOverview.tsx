@@ -2,26 +2,26 @@ import { count, day, money } from '@/shared/officeText'
 import { Figure, FigureRow } from '@/ui/Figure'
 import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
-import {
-  addonSummary,
-  EXTRA_TERMINAL_PRICE,
-  includedTerminals,
-  KITCHEN_SCREEN_PRICE,
-  monthlyBill,
-} from './monthlyBill'
-import type { Activation, Subscription } from './subscription'
+import { addonSummary } from './addonSummary'
+import type { Activation, Bill, Subscription } from './subscription'
 
 const NEEDS: Record<string, 'soon' | 'now'> = { past_due: 'soon', suspended: 'now' }
 
 interface SubscriptionOverviewProps {
   subscription: Subscription
+  bill: Bill
   activations: readonly Activation[]
   branchCount: number
 }
 
-export function SubscriptionOverview({ subscription, activations, branchCount }: SubscriptionOverviewProps) {
+export function SubscriptionOverview({
+  subscription,
+  bill,
+  activations,
+  branchCount,
+}: SubscriptionOverviewProps) {
   const { plan, status, first_payment_date: firstPayment } = subscription
-  const bill = monthlyBill(subscription, activations)
+  const isYearly = subscription.billing_cycle === 'yearly'
   const addons = addonSummary(activations)
   return (
     <div className="grid gap-6">
@@ -32,11 +32,15 @@ export function SubscriptionOverview({ subscription, activations, branchCount }:
           note={
             <>
               <State needs={NEEDS[status]}>{status.replaceAll('_', ' ')}</State> ·{' '}
-              {subscription.billing_cycle === 'yearly' ? 'Annual billing' : 'Monthly billing'}
+              {isYearly ? 'Annual billing' : 'Monthly billing'}
             </>
           }
         />
-        <Figure label="Monthly Cost" value={money(bill.total)} note="without VAT" />
+        <Figure
+          label={isYearly ? 'Yearly Cost' : 'Monthly Cost'}
+          value={money(bill.subtotal - bill.discount)}
+          note="without VAT"
+        />
         <Figure
           label="Next Billing"
           value={day(subscription.next_billing_date)}
@@ -44,19 +48,19 @@ export function SubscriptionOverview({ subscription, activations, branchCount }:
         />
         <Figure
           label="Terminals"
-          value={count(subscription.terminal_count ?? 0)}
-          note={`${includedTerminals(subscription)} included · R${EXTRA_TERMINAL_PRICE}/extra`}
+          value={count(bill.terminals)}
+          note={`${bill.includedPerStore} a store included · R${bill.terminalPrice}/extra`}
         />
         <Figure
           label="KDS Screens"
-          value={count(subscription.kds_count ?? 0)}
-          note={`R${KITCHEN_SCREEN_PRICE}/screen per month`}
+          value={count(bill.screens)}
+          note={`R${bill.screenPrice}/screen per month`}
         />
         <Figure label="Branches" value={count(branchCount)} note={`Max ${plan?.max_stores || '∞'} stores`} />
       </FigureRow>
       <div className="grid grid-cols-1 gap-x-12 gap-y-6 lg:grid-cols-2">
-        <Section title="What a month costs">
-          <Bill bill={bill} />
+        <Section title={isYearly ? 'What a year costs' : 'What a month costs'}>
+          <BillLines bill={bill} total={isYearly ? 'Yearly cost' : 'Monthly cost'} />
         </Section>
         {addons.length > 0 && (
           <Section title="Active Add-ons Summary">
@@ -77,7 +81,10 @@ export function SubscriptionOverview({ subscription, activations, branchCount }:
 }
 
 /** Every line with how it came about, so that whoever doubts it can add it up. */
-function Bill({ bill: { lines, total, vat, totalWithVat } }: { bill: ReturnType<typeof monthlyBill> }) {
+function BillLines({ bill, total }: { bill: Bill; total: string }) {
+  const lines = bill.discount
+    ? [...bill.lines, { label: 'Discount', how: null, amount: -bill.discount }]
+    : bill.lines
   return (
     <table className="w-full border-t tabular-nums [&_td]:h-9 [&_td]:text-right [&_th]:h-9 [&_th]:text-left [&_th]:font-normal">
       <tbody className="divide-y divide-hairline">
@@ -92,21 +99,21 @@ function Bill({ bill: { lines, total, vat, totalWithVat } }: { bill: ReturnType<
       <tbody className="border-foreground/60 border-t">
         <tr className="font-semibold">
           <th scope="row" colSpan={2} className="font-semibold!">
-            Monthly cost
+            {total}
           </th>
-          <td>{money(total)}</td>
+          <td>{money(bill.subtotal - bill.discount)}</td>
         </tr>
         <tr className="text-muted-foreground">
           <th scope="row" colSpan={2}>
             VAT (15%)
           </th>
-          <td>{money(vat)}</td>
+          <td>{money(bill.vat)}</td>
         </tr>
         <tr>
           <th scope="row" colSpan={2}>
             With VAT
           </th>
-          <td>{money(totalWithVat)}</td>
+          <td>{bill.total === null ? 'Not agreed yet' : money(bill.total)}</td>
         </tr>
       </tbody>
     </table>

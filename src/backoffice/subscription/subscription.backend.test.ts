@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { callServerFunction } from '@/core/serverFunctions'
+import { sendNotice } from '../../../backend/billing/standIn'
 import {
   type Backend,
   type Client,
@@ -22,7 +23,9 @@ vi.mock('@/core/backendClient', () => core)
 
 let backend: Backend
 beforeAll(async () => {
-  backend = await startTestBackend({ settings: { CARD_CHECKOUT: 'practice' } })
+  backend = await startTestBackend({
+    settings: { CARD_CHECKOUT: 'practice', PAYMENT_GATEWAY_KEY: 'practice' },
+  })
 })
 afterAll(() => backend.close())
 
@@ -105,16 +108,17 @@ it('gives notice once, by the company’s administrator', async () => {
 
 it('takes what is owed by card, once, and lets the service go on', async () => {
   const { tenant, id } = await subscribed("'suspended'")
+  const client = core.backendClient as Client
+  const checkout = () =>
+    client.functions.invoke('payfast-create-subscription', { body: { tenant_subscription_id: id } })
+  // With nothing on record a card alone must not bring the service back.
+  expect((await checkout()).data).toMatchObject({ error: expect.stringContaining('No unpaid bill') })
   await query(
-    `insert into subscription_billing_runs (tenant_subscription_id, billing_date, amount, status) values
-     ($1, '2026-10-01', 70, 'failed'), ($1, '2026-10-05', 70, 'paid'), ($1, '2026-11-01', 80, 'failed'),
-     ($1, '2026-12-01', 90.5, 'failed')`,
+    `insert into subscription_billing_runs (tenant_subscription_id, billing_date, amount, bill, status)
+     select $1, '2026-12-01', 170.5, internal.subscription_bill($1), 'failed'`,
     [id],
   )
-  const client = core.backendClient as Client
-  const { data } = await client.functions.invoke('payfast-create-subscription', {
-    body: { tenant_subscription_id: id },
-  })
+  const { data } = await checkout()
   expect(data.payment_data).toMatchObject({ amount: '170.50' })
   const send = (answer: object) =>
     fetch(data.payment_url, {
@@ -123,33 +127,36 @@ it('takes what is owed by card, once, and lets the service go on', async () => {
       redirect: 'manual',
     })
   expect(await (await send({})).text()).toContain('170.50')
-  const reference = String(data.payment_data.m_payment_id)
+  expect((await send({ amount: '0.01', answer: 'practice' })).status).toBe(400)
+  const { reference } = data.payment_data
   const result = () => callServerFunction('checkout-result', { reference })
   const cancelled = await send({ answer: 'cancel' })
-  expect(cancelled.headers.get('location')).toBe(`/billing/cancelled?ref=${reference}`)
+  expect(cancelled.headers.get('location')).toContain(`/billing/cancelled?ref=${reference}`)
   expect(await result()).toMatchObject({ state: 'open' })
+  const forged = await fetch(`${backend.url}/functions/v1/payment-notice`, {
+    method: 'POST',
+    headers: { 'x-signature': 'ab'.repeat(32) },
+    body: JSON.stringify({ reference, amount: 170.5 }),
+  })
+  expect(forged.status).toBe(401)
   expect(await readSubscription(tenant.id)).toMatchObject({ status: 'suspended' })
-  await send({ answer: 'pay' })
+  await send({ answer: 'practice' })
   expect(await result()).toMatchObject({ state: 'paid', amount: 170.5 })
   await as(tenant.people.branch_manager)
   expect(await result()).toMatchObject({ state: 'unknown' })
   core.backendClient = client
   const paid = await readSubscription(tenant.id)
   expect(paid).toMatchObject({ status: 'active', suspended_at: null, payment_method: 'payfast' })
-  expect((await send({ answer: 'pay' })).status).toBe(303)
+  expect((await send({ answer: 'practice' })).status).toBe(303)
+  // Of the amount of another payment nothing is settled; told twice, it is settled once.
+  for (const [amount, status] of [
+    [170, 409],
+    [170.5, 200],
+  ]) {
+    const told = await sendNotice(backend.url, { reference, amount: amount! }, 'practice')
+    expect(told.status).toBe(status)
+  }
   expect(await readSubscription(tenant.id)).toEqual(paid)
-  const runs = await query(
-    'select status from subscription_billing_runs where tenant_subscription_id = $1 order by billing_date',
-    [id],
-  )
-  expect(runs).toEqual([{ status: 'failed' }, { status: 'paid' }, { status: 'paid' }, { status: 'paid' }])
-
-  // With nothing on record a card alone must not bring the service back.
-  await query("update tenant_subscriptions set status = 'suspended' where id = $1", [id])
-  const again = await client.functions.invoke('payfast-create-subscription', {
-    body: { tenant_subscription_id: id },
-  })
-  expect(again.data).toMatchObject({ ok: false, error: expect.stringContaining('No unpaid bill') })
 })
 
 it('adds up what was asked of the assistants, and tells a company of its own alone', async () => {

@@ -9,7 +9,7 @@ import { sastDateString } from '@/shared/tradingDay'
 export async function readSubscription(tenantId: string) {
   const { data } = await backendClient
     .from('tenant_subscriptions')
-    .select('*, plan:subscription_plans(name, monthly_price, max_terminals_per_store, max_stores)')
+    .select('*, plan:subscription_plans(name, max_stores)')
     .eq('tenant_id', tenantId)
     .order('created_at', { ascending: false })
     .limit(1)
@@ -19,6 +19,28 @@ export async function readSubscription(tenantId: string) {
 }
 
 export type Subscription = NonNullable<Awaited<ReturnType<typeof readSubscription>>>
+
+/** What the next bill comes to, as things stand. Amounts of lines, `subtotal` and `discount` are without VAT. */
+export interface Bill {
+  lines: readonly { label: string; how: string | null; amount: number }[]
+  subtotal: number
+  discount: number
+  vat: number
+  /** Null while no price has been agreed. */
+  total: number | null
+  terminals: number
+  includedPerStore: number
+  terminalPrice: number
+  screens: number
+  screenPrice: number
+}
+
+export async function readBill(subscriptionId: string): Promise<Bill> {
+  const { data } = await backendClient
+    .rpc('subscription_bill', { p_tenant_subscription_id: subscriptionId })
+    .throwOnError()
+  return data as unknown as Bill
+}
 
 export const readActivations = (subscriptionId: string) =>
   readAllPages((from, to) =>
@@ -39,6 +61,8 @@ export async function readAddonsOnOffer() {
     .from('subscription_addons')
     .select('id, name, monthly_price')
     .eq('is_active', true)
+    // These are the prices of what is counted anyway.
+    .or('addon_type.is.null,addon_type.not.in.(terminal,kds)')
     .order('name')
     .throwOnError()
   return data

@@ -147,7 +147,8 @@ it('knows what a client pays a month, without VAT', async () => {
       plan({ price_override_monthly: 575 }),
     ],
     [100, agreed(300, 'quarterly'), agreed(500, 'monthly', { plan_name: 'trial' })],
-    [850, plan({ discount_percent: 10, discount_amount: 50 })],
+    // R1,150 with VAT, less 10%, less R50.
+    [856.52, plan({ discount_percent: 10, discount_amount: 50 })],
     [800, plan({ billing_cycle: 'yearly' })],
     [0, plan({ status: 'trial' })],
     [0, plan({ discount_amount: 5000 })],

@@ -98,9 +98,9 @@ export async function seedOperations(sql: Sql): Promise<void> {
   await insertRows(sql, 'desktop_update_events', [
     {
       terminal_id: till.id,
-      phase: 'installed',
-      from_version: '1.1.0',
-      to_version: '1.2.0',
+      phase: 'complete',
+      from_version: '1.0.146',
+      to_version: '1.0.152',
       status: 'success',
       created_at: at(-5, '06:10'),
     },

@@ -1401,6 +1401,7 @@ export type Database = {
       desktop_update_events: Table<{
         created_at: string
         detail: string | null
+        force_update_id: string | null
         forced: boolean
         from_version: string | null
         id: string
@@ -1409,6 +1410,7 @@ export type Database = {
         terminal_id: string | null
         to_version: string | null
       }, never, never, [
+        Link<'desktop_update_events_force_update_id_fkey', ['force_update_id'], 'desktop_force_updates', ['id']>,
         Link<'desktop_update_events_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'desktop_update_events_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'desktop_update_events_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
@@ -6058,6 +6060,25 @@ export type Database = {
         status: string | null
       }
       Relationships: []
+      }
+      desktop_terminals: {
+      Row: {
+        branch_id: string
+        branch_name: string
+        customer_id: string
+        customer_name: string
+        id: string | null
+        is_online: boolean | null
+        last_seen: string
+        terminal_code: string
+        version: string | null
+        version_order: string | null
+      }
+      Relationships: [
+        Link<'branches_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
+        Link<'branches_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
+        Link<'terminals_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+      ]
       }
       fc_register_list: {
       Row: {

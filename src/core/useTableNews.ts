@@ -21,6 +21,8 @@ export function useTableNews(
   watched: readonly Watched[],
   /** The first words of the queries that show the rows; by itself the tables' own names. */
   queries: readonly string[] = watched.map(({ table }) => table),
+  /** Longer where changes never end. */
+  pauseMs = PAUSE_MS,
 ): void {
   const client = useQueryClient()
   const [tables, keys] = [JSON.stringify(watched), JSON.stringify(queries)]
@@ -32,7 +34,7 @@ export function useTableNews(
       waiting ??= setTimeout(() => {
         waiting = undefined
         for (const key of JSON.parse(keys) as string[]) void client.invalidateQueries({ queryKey: [key] })
-      }, PAUSE_MS)
+      }, pauseMs)
     }
     const channel = backendClient.channel(channelName)
     for (const { table, filter } of JSON.parse(tables) as Watched[]) {
@@ -51,5 +53,5 @@ export function useTableNews(
       clearTimeout(waiting)
       void backendClient.removeChannel(channel)
     }
-  }, [channelName, tables, keys, client])
+  }, [channelName, tables, keys, pauseMs, client])
 }

@@ -134,9 +134,12 @@ create index on desktop_force_updates (branch_id);
 create index on desktop_force_updates (terminal_id);
 create index on desktop_force_updates (created_by);
 
-alter table desktop_update_events add foreign key (terminal_id) references terminals on delete set null;
+alter table desktop_update_events
+  add foreign key (terminal_id) references terminals on delete set null,
+  add foreign key (force_update_id) references desktop_force_updates on delete set null;
 create index on desktop_update_events (created_at desc);
 create index on desktop_update_events (terminal_id);
+create index on desktop_update_events (force_update_id);
 
 alter table sync_events
   add foreign key (terminal_id) references terminals on delete set null,

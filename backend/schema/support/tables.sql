@@ -392,8 +392,10 @@ create table desktop_update_events (
   status text,
   detail text,
   forced boolean not null default false,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  force_update_id uuid
 );
+comment on column desktop_update_events.force_update_id is 'The order that the terminal follows.';
 
 create table sync_events (
   id uuid primary key default gen_random_uuid(),

@@ -14,13 +14,3 @@ export async function getAndroidDeviceId(): Promise<string | null> {
     return null
   }
 }
-
-/** Lets the app know when it must not restart or update itself. */
-export async function notifySaleInProgress(inProgress: boolean): Promise<void> {
-  if (!isAndroidTerminal()) return
-  try {
-    await getShellBridge()?.setSaleInProgress?.(inProgress)
-  } catch {
-    // The sale goes on whether or not the app listens.
-  }
-}

@@ -13,6 +13,7 @@ export interface ShellBridge {
   printRaw?: (printer: string, base64: string, options?: PrintOptions) => Promise<ShellReply | undefined>
   listSystemPrinters?: () => Promise<(ShellReply & { printers?: SystemPrinter[] }) | undefined>
   onOnlineChange?: Subscribe<{ online: boolean }>
+  setSaleInProgress?: (inProgress: boolean) => Promise<unknown>
 
   journal?: {
     append?: (entry: JournalEntry) => Promise<unknown>
@@ -49,7 +50,6 @@ export interface ShellBridge {
   }
   getDeviceId?: () => Promise<string | undefined>
   getNetworkSummary?: () => Promise<{ online: boolean; type?: string } | undefined>
-  setSaleInProgress?: (inProgress: boolean) => Promise<unknown>
   keepAwake?: (on: boolean) => Promise<unknown>
   onShellResume?: Subscribe<void>
   customerDisplay?: CustomerDisplayBridge

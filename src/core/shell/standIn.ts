@@ -1,4 +1,5 @@
 import type { DesktopUpdateState, ShellBridge, ShellReply } from './bridge'
+import { createUpdater, installedVersion, showWarning } from './standInUpdater'
 
 /**
  * A shell to develop and test against: it answers everything that the application asks of the Windows shell or the
@@ -15,6 +16,8 @@ export interface ShellControls {
   secureStore: { encrypted: boolean; healthy: boolean; error: string | null }
   /** While it has a text, every print fails with it. */
   printError: string | null
+  /** Has the Windows shell look for an ordered update now. */
+  lookForUpdate: () => Promise<void>
 }
 
 declare global {
@@ -23,7 +26,7 @@ declare global {
   }
 }
 
-const VERSION = '1.0.152'
+const LOOK_EVERY_MS = 60_000
 const SECURE_STORE_KEY = 'shellStandIn.secureStore'
 
 export function createShell(kind: ShellKind): { bridge: ShellBridge; controls: ShellControls } {
@@ -35,6 +38,7 @@ export function createShell(kind: ShellKind): { bridge: ShellBridge; controls: S
     },
     secureStore: { encrypted: true, healthy: true, error: null },
     printError: null,
+    lookForUpdate: async () => {},
   }
 
   const on = (notification: string) => (listener: (payload: never) => void) => {
@@ -90,18 +94,30 @@ export function createShell(kind: ShellKind): { bridge: ShellBridge; controls: S
 
   function desktopMembers(): ShellBridge {
     const journal: unknown[] = []
+    const version = installedVersion()
     let pendingSyncCount = 0
+    let isSelling = false
     let update: Partial<DesktopUpdateState> = { phase: 'idle', statusText: 'Idle' }
     const findUpdate = () => {
       update = { available: true, downloaded: true, phase: 'ready', progress: 100, version: '1.0.160' }
       controls.raise('onUpdateAvailable', update)
     }
+    controls.lookForUpdate = createUpdater({
+      readStore: readSecureStore,
+      isSelling: () => isSelling,
+      raise: (state) => {
+        update = { ...update, ...state }
+        controls.raise('onUpdateState', update)
+      },
+      restart: () => window.location.reload(),
+      warn: showWarning,
+    }).look
     const lastLines = (log: string[]) => (lines: number) => log.slice(-lines).join('\n')
 
     return {
       isDesktop: true,
       platform: 'win32',
-      shellVersion: VERSION,
+      shellVersion: version,
       journal: {
         append: answers('journal.append', (entry) => {
           journal.push(entry)
@@ -109,17 +125,20 @@ export function createShell(kind: ShellKind): { bridge: ShellBridge; controls: S
         info: answers('journal.info', () => ({
           dir: 'C:\\Tillora\\journal',
           userData: 'C:\\Tillora',
-          appVersion: VERSION,
+          appVersion: version,
           platform: 'win32',
         })),
       },
       setPendingSync: answers('setPendingSync', (count: number) => {
         pendingSyncCount = count
       }),
+      setSaleInProgress: answers('setSaleInProgress', (inProgress: boolean) => {
+        isSelling = inProgress
+      }),
       getNetOnline: answers('getNetOnline', () => navigator.onLine),
       getDesktopDiagnostics: answers('getDesktopDiagnostics', () => ({
-        shellVersion: VERSION,
-        appVersion: VERSION,
+        shellVersion: version,
+        appVersion: version,
         packaged: false,
         platform: 'win32',
         arch: 'x64',
@@ -216,4 +235,5 @@ if (chosen === 'desktop' || chosen === 'android') {
   const { bridge, controls } = createShell(chosen)
   window.tillora = bridge
   window.shellStandIn = controls
+  setInterval(controls.lookForUpdate, LOOK_EVERY_MS)
 }

@@ -48,7 +48,7 @@ export async function checkTerminalVersionPin(): Promise<TerminalPinResult> {
   }
 }
 
-async function fetchPin(): Promise<TerminalPin> {
+export async function fetchPin(): Promise<TerminalPin> {
   const response = await fetch(`/terminal-version.json?t=${Date.now()}`, {
     cache: 'no-store',
     credentials: 'omit',

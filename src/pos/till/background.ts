@@ -1,5 +1,5 @@
-import { notifySaleInProgress } from '@/core/shell/androidDevice'
 import { isInstalledTerminal } from '@/core/shell/platform'
+import { notifySaleInProgress } from '@/core/shell/saleInProgress'
 import { hasTradingDayOverride, rememberTradingOverride } from '@/dayend/tradingDayOverride'
 import { fetchTradingSchedule } from '@/dayend/tradingSchedule'
 import { failureText } from '@/shared/failures/failures'

@@ -7,4 +7,5 @@ export default officePage({
   icon: Monitor,
   portals: ['admin'],
   words: 'installer download update',
+  load: () => import('./DesktopReleases'),
 })

@@ -74,7 +74,11 @@ function Fields({ terminal, released }: ForceUpdateFormProps & { released: Relea
     <RecordForm
       form={{ ...form, submit: ask }}
       title="Force desktop update"
-      subtitle={terminal && `${terminal.terminal_code}, ${terminal.branch_name}`}
+      subtitle={
+        terminal
+          ? `Targets terminal ${terminal.terminal_code}, ${terminal.branch_name}`
+          : 'Targets all terminals of a client, or of one branch'
+      }
       saveLabel="Issue force update"
     >
       {!terminal && (

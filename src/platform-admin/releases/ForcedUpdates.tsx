@@ -27,7 +27,11 @@ const COLUMNS: DataColumn<ForcedUpdate>[] = [
     searchable: true,
     sortable: false,
     hideOnPhone: 'entirely',
-    cell: ({ reason }) => <span className="truncate">{reason ?? '—'}</span>,
+    cell: ({ reason }) => (
+      <span title={reason ?? undefined} className="truncate">
+        {reason ?? '—'}
+      </span>
+    ),
   },
   {
     key: 'author',

@@ -41,7 +41,11 @@ const COLUMNS: DataColumn<UpdateEvent>[] = [
     searchable: true,
     sortable: false,
     hideOnPhone: 'entirely',
-    cell: ({ detail }) => <span className="truncate">{detail}</span>,
+    cell: ({ detail }) => (
+      <span title={detail ?? undefined} className="truncate">
+        {detail}
+      </span>
+    ),
   },
 ]
 

@@ -1,5 +1,5 @@
 import { MONTHS } from './officeText'
-import { sastDateString, sastTimeString } from './tradingDay'
+import { sastClock } from './tradingDay'
 
 /** As `robot_test_runs` and its two lists hold them. */
 export interface RobotReportRun {
@@ -37,8 +37,9 @@ const SIGNS: Record<string, string> = { pass: '✅', fail: '❌' }
 const section = (title: string, lines: string[]) => (lines.length ? [RULE, `  ${title}`, RULE, ...lines] : [])
 
 function moment(at: string): string {
-  const [year, month, date] = sastDateString(at).split('-')
-  return `${date} ${MONTHS[Number(month) - 1]} ${year} ${sastTimeString(at)}`
+  const clock = sastClock(at)
+  const [year, month, date] = clock.slice(0, 10).split('-')
+  return `${date} ${MONTHS[Number(month) - 1]} ${year} ${clock.slice(11, 19)}`
 }
 
 /** What a run of the test robot has found, as a text file. */

@@ -6,6 +6,9 @@ import { tradeADay } from './day'
 import { doorsOf } from './doors'
 import { Findings } from './findings'
 import { stockUp } from './goods'
+import { PEOPLE } from './people'
+import { playSteps } from './steps'
+import { STOCKROOM } from './stockroom'
 
 /** A server function is cut off soon afterwards, and what it found would be lost. */
 const TIME_LIMIT_MS = 140_000
@@ -69,7 +72,7 @@ async function trade({ request, read, backendUrl }: AskCall<unknown>, run: Run):
   try {
     const world = await openCompany({ ...run, operator, visitor, look: read })
     const goods = await stockUp(world)
-    await tradeADay(world, goods)
+    await playSteps(world, goods, [{ module: 'day_end', play: tradeADay }, ...PEOPLE, ...STOCKROOM])
   } catch (error) {
     findings.fail('data_population', 'The robot gets through its day', error, { severity: 'critical' })
   }

@@ -24,7 +24,8 @@ export default serverFunction({
     const run = runs[0]
     if (!run) throw new Refusal('This run is no longer stored.')
     const list = async <Row>(table: 'robot_test_results' | 'robot_test_defects') =>
-      (await sql.query<Row>(`select * from ${table} where run_id = $1 order by created_at`, [input.run_id])).rows
+      (await sql.query<Row>(`select * from ${table} where run_id = $1 order by created_at`, [input.run_id]))
+        .rows
     const text = robotReport(
       run,
       await list<RobotReportResult>('robot_test_results'),
@@ -39,14 +40,16 @@ export default serverFunction({
         to: admin_email,
         subject: `Robot test: ${run.stability_score ?? 0}/100`,
         text: `${run.pass_count} tests passed, ${run.fail_count} failed. The report is attached.`,
-        attachments: [{ filename: file_name, contentType: 'text/plain; charset=utf-8', content: toBase64(text) }],
+        attachments: [
+          { filename: file_name, contentType: 'text/plain; charset=utf-8', content: toBase64(text) },
+        ],
       })
     }
     const path = `robot-reports/${input.run_id}.txt`
-    const { rows: stored } = await sql.query('select from storage.objects where bucket_id = $1 and name = $2', [
-      BUCKET,
-      path,
-    ])
+    const { rows: stored } = await sql.query(
+      'select from storage.objects where bucket_id = $1 and name = $2',
+      [BUCKET, path],
+    )
     if (!stored.length) {
       await call.storeFile(BUCKET, path, new Blob([text], { type: 'text/plain; charset=utf-8' }))
     }

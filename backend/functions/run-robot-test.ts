@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { play } from './robot/play'
 import { keepRun } from './robot/keepRun'
+import { play } from './robot/play'
 import { Refusal, serverFunction } from './runtime/define'
 
 /**

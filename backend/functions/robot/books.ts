@@ -17,7 +17,11 @@ interface Book {
 }
 
 /** The only sums of other companies that the robot puts right: they follow from the entries alone. */
-export async function addUpBooks(findings: Findings, read: Look, { mayFix }: { mayFix: boolean }): Promise<void> {
+export async function addUpBooks(
+  findings: Findings,
+  read: Look,
+  { mayFix }: { mayFix: boolean },
+): Promise<void> {
   const until = Date.now() + TIME_MS
   const books = await read<Book & { isLarge: boolean }>(
     `select id, name, (

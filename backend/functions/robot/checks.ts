@@ -16,14 +16,20 @@ export interface Check {
   params?: readonly unknown[]
 }
 
-/** Faults are new or known: older days were looked at by earlier runs. Going by branch keeps to the index. */
+/**
+ * Older days were looked at by earlier runs. So many stores a run, others each time, take a busy platform a second; going by
+ * store and day keeps to the index.
+ */
 const RECENT = `interval '2 days'`
-const RECENT_SALES = `branches cross join lateral (
+const SOME = 'order by random() limit 100'
+const SOME_BRANCHES = `(select * from branches ${SOME}) as branches`
+const RECENT_SALES = `${SOME_BRANCHES} cross join lateral (
   select * from sales where branch_id = branches.id and created_at > now() - ${RECENT}) as sale`
 
 /** Tables without which no shop can trade, by area. */
 const TABLES = {
-  company: 'customers branches franchisees regions terminals profiles user_roles user_assignments user_permissions',
+  company:
+    'customers branches franchisees regions terminals profiles user_roles user_assignments user_permissions',
   goods: `products product_categories branch_products product_variants product_barcodes department_groups modifier_groups
     modifier_items combos combo_groups recipe_items price_levels`,
   stock: `branch_stock stock_movements stock_adjustments stocktakes transfer_headers stock_issues grv_headers purchase_orders
@@ -34,7 +40,8 @@ const TABLES = {
     drawer_payouts day_end_audit_log late_sales_reconciliation_queue`,
   books: `accounting_books accounts journal_entries journal_lines vat_returns bank_transactions sales_invoices
     payments_received credit_notes purchase_invoices creditor_payments fin_customers fin_suppliers`,
-  members: 'patrons patron_accounts patron_wallets patron_account_transactions patron_wallet_transactions vouchers',
+  members:
+    'patrons patron_accounts patron_wallets patron_account_transactions patron_wallet_transactions vouchers',
   platform: 'platform_settings audit_logs security_audit_log events support_tickets terminal_heartbeats',
 }
 const EXPECTED_TABLES = Object.values(TABLES).flatMap((names) => names.trim().split(/\s+/))
@@ -108,7 +115,7 @@ export const CHECKS: readonly Check[] = [
     severity: 'high',
     proposedFix: 'Open the record card of the product, and count it',
     faults: `select branches.name || ': ' || products.name as what
-             from branches
+             from ${SOME_BRANCHES}
              cross join lateral (
                select distinct on (product_id) product_id, balance_after from stock_movements
                where branch_id = branches.id and created_at > now() - ${RECENT}
@@ -125,7 +132,7 @@ export const CHECKS: readonly Check[] = [
     severity: 'critical',
     proposedFix: 'Reverse the entry and post its source again',
     faults: `select accounting_books.name || ': ' || coalesce(entry_number, entry.id::text) as what
-             from accounting_books cross join lateral (
+             from (select * from accounting_books ${SOME}) as accounting_books cross join lateral (
                select * from journal_entries where book_id = accounting_books.id and entry_date > current_date - 2) as entry
              where (select sum(debit - credit) from journal_lines where journal_entry_id = entry.id) <> 0`,
   },

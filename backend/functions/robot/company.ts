@@ -20,8 +20,10 @@ export interface World {
   neighbourId: string
   /** Nobody signed in. */
   visitor: Doors
-  /** Stands at the till, and may allow what needs a manager. */
+  /** May allow at the till what needs a manager, while it is he who stands there. */
   managerId: string
+  /** Who enters his code last stands at the till. */
+  callManager(): Promise<unknown>
   cashierId: string
   /** Asks as the till does, in its own name. */
   atTill<Name extends ActionName>(action: Name, fields: ActionFields<Name>): Promise<ActionReply<Name>>
@@ -39,6 +41,8 @@ interface Beginning {
   companyId: string
   neighbourId: string
 }
+
+const MANAGER_PIN = '4826'
 
 const PASSWORD_LENGTH = 24
 const newPassword = () =>
@@ -103,13 +107,19 @@ export async function openCompany(beginning: Beginning): Promise<World> {
   )
   if (!branch?.terminals[0]) throw new Error('The new company has no branch with a till')
   const branchId = branch.id
+  // Branches with the same code count their orders together.
+  await owner.update(`branches?id=eq.${branchId}`, { code: `ROBOT-${run}` })
   const terminalId = branch.terminals[0].id
 
   const cashier = await appoint(owner, 'cashier', 'branch_user', tenantId, branchId)
   const manager = await appoint(owner, 'manager', 'branch_manager', tenantId, branchId)
-  const pin = '4826'
-  await owner.call('manage-user', { action: 'set_pin', userId: manager.id, pin })
-  findings.add('workflow_auth', 'Invited people choose a password and sign in', 4, 4)
+  await owner.call('manage-user', { action: 'set_pin', userId: manager.id, pin: MANAGER_PIN })
+  findings.add(
+    'workflow_auth',
+    'Invited people choose a password, sign in and are who was invited',
+    'Robot owner, Robot cashier, Robot manager',
+    (await Promise.all([owner, cashier.doors, manager.doors].map(nameOf))).join(', '),
+  )
 
   const { terminal } = await owner.call<{ terminal: { username: string; password: string } }>(
     'reset-terminal-password',
@@ -130,9 +140,14 @@ export async function openCompany(beginning: Beginning): Promise<World> {
   const till = { terminalId, branchId, customerId: tenantId, deviceId }
   const atTill: World['atTill'] = (action, fields) =>
     visitor.call('sync-terminal-data', { action, terminalAuth: till, ...fields })
-  // Who enters his code last stands at the till.
-  const { staff } = await atTill('lookup_waiter_by_code', { code: pin })
-  findings.add('workflow_auth', 'The till knows a manager by his code', manager.id, staff?.id ?? 'nobody')
+  const callManager = async () => (await atTill('lookup_waiter_by_code', { code: MANAGER_PIN })).staff
+  const staff = await callManager()
+  findings.add(
+    'workflow_auth',
+    'The till knows a manager by his code',
+    'Robot manager',
+    staff?.full_name ?? 'nobody',
+  )
 
   return {
     run,
@@ -148,10 +163,18 @@ export async function openCompany(beginning: Beginning): Promise<World> {
     cashier: cashier.doors,
     cashierId: cashier.id,
     managerId: manager.id,
+    callManager,
     atTill,
     till,
     look,
   }
+}
+
+async function nameOf(doors: Doors): Promise<string> {
+  const account = (await (await doors.auth('user', { method: 'GET' })).json()) as {
+    user_metadata?: { full_name?: string }
+  }
+  return account.user_metadata?.full_name ?? 'nobody'
 }
 
 /** The code or, without one, the words of a refusal; "done" where there was none. */

@@ -1,5 +1,6 @@
 import { codeOf, type World } from './company'
 import { type Goods, OPENING_STOCK } from './goods'
+import { movedOn } from './ledger'
 import { rand } from './money'
 import { giveBack, lineOf, sell } from './till'
 
@@ -22,7 +23,7 @@ const BY_HAND: Figures = { turnover: 215, vat: 15, cash: 215 }
 
 /** A whole trading day. What it comes to has to be the same for the sales, the report, the day end and the books. */
 export async function tradeADay(world: World, goods: Goods): Promise<void> {
-  const { findings, atTill, owner, branchId, bookId, managerId, terminalId } = world
+  const { findings, atTill, owner, branchId, managerId, terminalId } = world
   const { tradingDate } = await atTill('read_day_end', {})
   const { sessionId } = await atTill('open_terminal_float', {
     terminalId,
@@ -34,13 +35,23 @@ export async function tradeADay(world: World, goods: Goods): Promise<void> {
     method: 'cash',
     session: sessionId,
   })
-  findings.add('workflow_sale', 'The backend takes the sale without a warning', 'none', bought.warning ?? 'none')
+  findings.add(
+    'workflow_sale',
+    'The backend takes the sale without a warning',
+    'none',
+    bought.warning ?? 'none',
+  )
   const returned = await giveBack(
     world,
     { saleId: bought.saleId, lineId: bought.lineIds[0]!, product: goods.Burger },
     sessionId,
   )
-  findings.add('workflow_refund', 'One burger comes back for what was paid', rand(115), rand(returned.totalAmount))
+  findings.add(
+    'workflow_refund',
+    'One burger comes back for what was paid',
+    rand(115),
+    rand(returned.totalAmount),
+  )
   findings.add(
     'workflow_refund',
     'The same burgers are not taken back twice over',
@@ -49,9 +60,11 @@ export async function tradeADay(world: World, goods: Goods): Promise<void> {
     { severity: 'critical' },
   )
 
-  const sales = await owner.read<{ total_amount: number; tax_amount: number; pos_payments: { amount: number }[] }>(
-    `sales?select=total_amount,tax_amount,pos_payments(amount)&branch_id=eq.${branchId}`,
-  )
+  const sales = await owner.read<{
+    total_amount: number
+    tax_amount: number
+    pos_payments: { amount: number }[]
+  }>(`sales?select=total_amount,tax_amount,pos_payments(amount)&branch_id=eq.${branchId}`)
   const sum = (amounts: number[]) => amounts.reduce((total, amount) => total + Number(amount), 0)
   const sold: Figures = {
     turnover: sum(sales.map((sale) => sale.total_amount)),
@@ -81,7 +94,6 @@ export async function tradeADay(world: World, goods: Goods): Promise<void> {
     `Burger ${left(goods.Burger.id)}, Bun ${left(goods.Bun.id)}`,
     { severity: 'critical', proposedFix: 'See internal.settle_stock' },
   )
-  void bookId
 }
 
 function compare({ findings }: World, module: string, where: string, found: Figures, rootCause?: string) {
@@ -91,7 +103,10 @@ function compare({ findings }: World, module: string, where: string, found: Figu
   })
 }
 
-const giveBackAgain = ({ visitor, branchId, managerId, till }: World, sale: { saleId: string; lineIds: string[] }) =>
+const giveBackAgain = (
+  { visitor, branchId, managerId, till }: World,
+  sale: { saleId: string; lineIds: string[] },
+) =>
   visitor.call('process-pos-refund', {
     refundId: crypto.randomUUID(),
     branchId,
@@ -127,30 +142,28 @@ async function closeDay(world: World, tradingDate: string, sessionId: string): P
     vat: Number(figures.sales.vat),
     cash: Number(figures.cash.expected) - Number(figures.cash.float),
   })
-  const closed = await owner.call<{ closure?: { total_revenue: number; variance: number } }>('close-day-end', {
-    closure: {
-      branch_id: branchId,
-      trading_date: tradingDate,
-      closed_by: managerId,
-      closed_at: new Date().toISOString(),
-      client_closure_id: crypto.randomUUID(),
-      total_revenue: figures.sales.total,
-      transaction_count: figures.sales.sales_count,
-      cash_counted: figures.cash.counted,
+  const closed = await owner.call<{ closure?: { total_revenue: number; variance: number } }>(
+    'close-day-end',
+    {
+      closure: {
+        branch_id: branchId,
+        trading_date: tradingDate,
+        closed_by: managerId,
+        closed_at: new Date().toISOString(),
+        client_closure_id: crypto.randomUUID(),
+        total_revenue: figures.sales.total,
+        transaction_count: figures.sales.sales_count,
+        cash_counted: figures.cash.counted,
+      },
+      live: { clockOutStaff: true },
     },
-    live: { clockOutStaff: true },
-  })
+  )
   findings.add(
     'day_end',
     'The closed day holds the takings without a difference',
     `${rand(BY_HAND.turnover)}, difference ${rand(0)}`,
     `${rand(Number(closed.closure?.total_revenue))}, difference ${rand(Number(closed.closure?.variance))}`,
   )
-}
-
-interface Account {
-  account_code: string | null
-  stores: { moved: number }[]
 }
 
 /** What the books say of the day, and where it went wrong if they say something else. */
@@ -161,20 +174,22 @@ async function checkBooks(world: World, saleIds: string[]): Promise<void> {
     const entry = await owner
       .rpc<string | null>('post_sale_to_gl', { _sale_id: id })
       .catch((error: Error) => `post_sale_to_gl failed: ${error.message}`)
-    const isPosted = (await look('select from journal_entries where id::text = $1 and is_posted', [entry])).length
-    findings.add('finance', name, 'its journal entry', isPosted ? 'its journal entry' : (entry ?? 'nothing'), {
-      severity: 'critical',
-      rootCause: entry ?? 'post_sale_to_gl gives no entry for a completed sale',
-      proposedFix: 'Mend post_sale_to_gl, then post again what the balance audit lists',
-    })
+    const isPosted = (await look('select from journal_entries where id::text = $1 and is_posted', [entry]))
+      .length
+    findings.add(
+      'finance',
+      name,
+      'its journal entry',
+      isPosted ? 'its journal entry' : (entry ?? 'nothing'),
+      {
+        severity: 'critical',
+        rootCause: entry ?? 'post_sale_to_gl gives no entry for a completed sale',
+        proposedFix: 'Mend post_sale_to_gl, then post again what the balance audit lists',
+      },
+    )
   }
-  const { accounts } = await owner.rpc<{ accounts: Account[] }>('ledger_balances', { _book_id: bookId })
-  const moved = (code: string) =>
-    accounts
-      .filter(({ account_code }) => account_code === code)
-      .flatMap(({ stores }) => stores)
-      .reduce((sum, store) => sum + Number(store.moved), 0)
-  // Revenue and VAT stand on the right of the books, below zero. What the drawers took was banked by the day end.
+  const [revenue, vat] = [-(await movedOn(world, '4100')), -(await movedOn(world, '2200'))]
+  // What the drawers took was banked by the day end.
   const banked = await look<{ amount: number }>(
     `select coalesce(sum(debit), 0)::float8 as amount from journal_lines join journal_entries as entry on entry.id = journal_entry_id
      where book_id = $1 and source_module = 'cash_banking'`,
@@ -189,8 +204,8 @@ async function checkBooks(world: World, saleIds: string[]): Promise<void> {
     'finance',
     'The books',
     {
-      turnover: -moved('4100') - moved('2200'),
-      vat: -moved('2200'),
+      turnover: revenue + vat,
+      vat,
       cash: banked[0]!.amount,
     },
     unposted[0] && `The books could not take a sale: ${unposted[0].reason}`,

@@ -86,9 +86,30 @@ export class Findings {
     const isRight = after === 'none'
     const [expected_result, error_log] = ['none', null]
     this.results.push(
-      { module, test_name, status: isRight ? 'fix' : 'fail', expected_result, actual_result: found, error_log },
-      { module: AUTO_FIX, test_name: fix, status: isRight ? 'fix' : 'fail', expected_result, actual_result: after, error_log },
-      { module: RETEST, test_name, status: isRight ? 'pass' : 'fail', expected_result, actual_result: after, error_log },
+      {
+        module,
+        test_name,
+        status: isRight ? 'fix' : 'fail',
+        expected_result,
+        actual_result: found,
+        error_log,
+      },
+      {
+        module: AUTO_FIX,
+        test_name: fix,
+        status: isRight ? 'fix' : 'fail',
+        expected_result,
+        actual_result: after,
+        error_log,
+      },
+      {
+        module: RETEST,
+        test_name,
+        status: isRight ? 'pass' : 'fail',
+        expected_result,
+        actual_result: after,
+        error_log,
+      },
     )
     this.blame(module, `${test_name}: ${found}`, { severity: 'high', proposedFix: fix })
     if (isRight) Object.assign(this.defects.at(-1)!, { status: 'fixed', auto_fixed: true })

@@ -59,7 +59,12 @@ export async function stockUp(world: World): Promise<Goods> {
       max_quantity: 200,
     })),
   )
-  findings.add('workflow_stock', 'Each product has 100 on the shelf', '800 in 8 products', await onShelf(world))
+  findings.add(
+    'workflow_stock',
+    'Each product has 100 on the shelf',
+    '800 in 8 products',
+    await onShelf(world),
+  )
 
   await owner.rpc('distribute_products', {
     _product_ids: products.map(({ id }) => id),

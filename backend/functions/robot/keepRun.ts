@@ -20,7 +20,10 @@ export async function keepRun(sql: Sql, { startedAt, findings, companies }: Play
 async function clearAway(sql: Sql, findings: Findings, companies: string[]): Promise<void> {
   await sql.query('savepoint clearing')
   try {
-    await sql.query('select internal.remove_robot_company(id) from internal.robot_companies() where id = any ($1)', [companies])
+    await sql.query(
+      'select internal.remove_robot_company(id) from internal.robot_companies() where id = any ($1)',
+      [companies],
+    )
     await sql.query('release savepoint clearing')
     findings.add('cleanup', 'The robot leaves nothing behind', 'nothing', 'nothing')
   } catch (error) {
@@ -31,7 +34,12 @@ async function clearAway(sql: Sql, findings: Findings, companies: string[]): Pro
   }
 }
 
-const keepRows = (sql: Sql, table: 'robot_test_results' | 'robot_test_defects', runId: string, rows: object[]) =>
+const keepRows = (
+  sql: Sql,
+  table: 'robot_test_results' | 'robot_test_defects',
+  runId: string,
+  rows: object[],
+) =>
   sql.query(
     `insert into ${table}
      select (jsonb_populate_record(null::${table}, row || jsonb_build_object(

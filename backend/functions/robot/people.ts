@@ -54,8 +54,16 @@ async function lookAround(world: World, goods: Goods): Promise<void> {
     findings.add('permissions', `A price is no affair of the ${who}`, 0, reached.length, open)
   }
   const books = await codeOf(() => cashier.rpc('ledger_balances', { _book_id: bookId }))
-  findings.add('permissions', 'The cashier can’t read the books', 'refused', books === 'done' ? 'read' : 'refused', open)
-  const rise = await codeOf(() => cashier.insert('user_roles', { user_id: world.cashierId, role: 'customer_admin' }))
+  findings.add(
+    'permissions',
+    'The cashier can’t read the books',
+    'refused',
+    books === 'done' ? 'read' : 'refused',
+    open,
+  )
+  const rise = await codeOf(() =>
+    cashier.insert('user_roles', { user_id: world.cashierId, role: 'customer_admin' }),
+  )
   findings.add(
     'workflow_security',
     'Nobody makes himself an administrator',
@@ -121,7 +129,9 @@ async function hireAndDismiss({ findings, owner, atTill, tenantId, branchId }: W
     })
   const { userId } = await hire('Robot waiter')
   const second = await codeOf(() => hire('Robot double'))
-  findings.add('workflow_user_mgmt', 'A code belongs to one person', 'PIN_TAKEN', second, { severity: 'critical' })
+  findings.add('workflow_user_mgmt', 'A code belongs to one person', 'PIN_TAKEN', second, {
+    severity: 'critical',
+  })
 
   const clock = async (direction: 'in' | 'out') =>
     (await atTill('staff_attendance', { clock: { code, direction } })).result?.outcome ?? 'nothing'
@@ -152,11 +162,18 @@ async function guess({ findings, visitor, run, look }: World) {
     `select coalesce(max(failures), 0) as failures from internal.failed_attempts where key ~ '^[^ ]+ from [^ ]+$'`,
   )
   if (known!.failures > FEW_FAILURES) {
-    findings.warn('workflow_auth', 'A wrong password is refused', 'refused', 'Not tried: others mistype a lot now')
+    findings.warn(
+      'workflow_auth',
+      'A wrong password is refused',
+      'refused',
+      'Not tried: others mistype a lot now',
+    )
     return
   }
   const email = `owner-${run}@robot.tillora.test`.toLowerCase()
-  const reply = await visitor.auth('token?grant_type=password', { body: { email, password: 'a wrong guess' } })
+  const reply = await visitor.auth('token?grant_type=password', {
+    body: { email, password: 'a wrong guess' },
+  })
   findings.add('workflow_auth', 'A wrong password is refused', 400, reply.status, { severity: 'critical' })
 }
 

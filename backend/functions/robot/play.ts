@@ -7,6 +7,7 @@ import { doorsOf } from './doors'
 import { Findings } from './findings'
 import { stockUp } from './goods'
 import { PEOPLE } from './people'
+import { SERVICE } from './service'
 import { playSteps } from './steps'
 import { STOCKROOM } from './stockroom'
 
@@ -72,7 +73,12 @@ async function trade({ request, read, backendUrl }: AskCall<unknown>, run: Run):
   try {
     const world = await openCompany({ ...run, operator, visitor, look: read })
     const goods = await stockUp(world)
-    await playSteps(world, goods, [{ module: 'day_end', play: tradeADay }, ...PEOPLE, ...STOCKROOM])
+    await playSteps(world, goods, [
+      { module: 'day_end', play: tradeADay },
+      ...PEOPLE,
+      ...STOCKROOM,
+      ...SERVICE,
+    ])
   } catch (error) {
     findings.fail('data_population', 'The robot gets through its day', error, { severity: 'critical' })
   }

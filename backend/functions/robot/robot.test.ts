@@ -1,45 +1,146 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import type { FunctionReply } from '../../../src/core/serverFunctions'
-import { type Backend, type Client, clientFor, newPerson, startTestBackend } from '../../testing'
+import type { FunctionName, FunctionReply } from '../../../src/core/serverFunctions'
+import {
+  type Backend,
+  type Client,
+  clientFor,
+  messagesTo,
+  newPerson,
+  type Person,
+  startTestBackend,
+} from '../../testing'
+import { play } from './play'
 
 let backend: Backend
+let person: Person
 let operator: Client
 beforeAll(async () => {
   backend = await startTestBackend()
-  operator = await clientFor(backend, await newPerson(backend, 'global_admin'))
+  person = await newPerson(backend, 'global_admin')
+  operator = await clientFor(backend, person)
 })
 afterAll(() => backend.close())
 
 const rows = async <Row = Record<string, unknown>>(text: string, ...params: unknown[]) =>
   (await backend.context.db.query<Row>(text, params)).rows
 
-async function call<Reply>(name: string, body: object = {}): Promise<Reply> {
+async function call<Name extends FunctionName>(name: Name, body: object = {}) {
   const { data, error } = await operator.functions.invoke(name, { body })
-  return error ? { status: error.context.status, ...(await error.context.json()) } : data
+  return (error ? await error.context.json() : data) as FunctionReply<Name> & { error?: string }
 }
-const runRobot = () =>
-  call<FunctionReply<'run-robot-test'>>('run-robot-test', { scopes: ['all'], mode: 'full_test' })
+const runRobot = () => call('run-robot-test', { scopes: ['all'], mode: 'full_test' })
+const allowSeeding = (isAllowed: boolean) =>
+  rows('update platform_settings set allow_robot_seeding = $1', isAllowed)
 
-async function counts() {
+/** The rows of every table but those for which a run is made, and the address from which operators work. */
+async function tableSizes(): Promise<Record<string, number>> {
   const tables = await rows<{ name: string }>(
-    `select format('%I.%I', n.nspname, c.relname) as name from pg_class c join pg_namespace n on n.oid = c.relnamespace
-     where c.relkind = 'r' and n.nspname in ('public', 'access', 'internal', 'auth', 'storage')
-       and relname not like 'robot_test%'`,
+    `select format('%I.%I', nspname, relname) as name from pg_class join pg_namespace as space on space.oid = relnamespace
+     where relkind = 'r' and nspname in ('public', 'access', 'internal', 'auth', 'storage')
+       and relname not like 'robot_test_%' and relname <> 'used_addresses'`,
   )
-  const found: Record<string, number> = {}
-  for (const { name } of tables) found[name] = (await rows<{ n: number }>(`select count(*)::int n from ${name}`))[0]!.n
-  return found
+  const sizes = await rows<{ name: string; size: number }>(
+    tables
+      .map(({ name }) => `select '${name}' as name, count(*)::integer as size from ${name}`)
+      .join(' union all '),
+  )
+  return Object.fromEntries(sizes.map(({ name, size }) => [name, size]))
 }
 
-it('trades', async () => {
-  await rows('update platform_settings set allow_robot_seeding = true')
-  const before = await counts()
-  const t = Date.now()
-  const reply = await runRobot()
-  console.log(Date.now() - t, 'ms')
-  console.log(reply.results.filter((r: any) => r.status !== 'pass'))
-  for (const t of ['internal.cleared_shift_closures','internal.number_counters','internal.failed_attempts','internal.counted_requests','internal.people_at_tills','internal.used_addresses',"(select id,kind,recipient,subject,sent_at from internal.outbox) o","(select * from audit_logs order by created_at desc limit 2) a"]) console.log(t, JSON.stringify((await rows('select * from '+t)).slice(-6), null, 0))
-  const after = await counts()
-  console.log(Object.fromEntries(Object.entries(after).filter(([k, n]) => n !== before[k]).map(([k, n]) => [k, n - before[k]!])))
-  expect(reply).toBeTruthy()
-}, 200_000)
+it('trades a whole day through the doors of tills and pages, and leaves no row behind', async () => {
+  await allowSeeding(true)
+  const before = await tableSizes()
+  const [run, second] = await Promise.all([runRobot(), runRobot()])
+  const [{ run_id, results, defects, summary }, refused] = run.error ? [second, run] : [run, second]
+  expect(refused.error).toContain('trading already')
+  expect(results.filter(({ status }) => status !== 'pass')).toEqual([])
+  expect(
+    results
+      .filter(({ actual_result }) => actual_result.includes('turnover R215.00, VAT R15.00, cash R215.00'))
+      .map(({ test_name }) => test_name.split(':')[0]),
+  ).toEqual(['The sales', 'The sales report', 'The day end', 'The books'])
+  expect([defects, summary]).toMatchObject([[], { pass: results.length, fail: 0, score: 100 }])
+  expect(await tableSizes()).toEqual(before)
+
+  const report = { run_id, email_to_admin: true }
+  const stored = await call('generate-audit-report', report)
+  expect(stored).toMatchObject({ email_sent: true, admin_email: person.email })
+  const again = await call('generate-audit-report', { ...report, email_to_admin: false })
+  for (const { report_url } of [stored, again]) {
+    expect(await (await fetch(report_url)).text()).toContain(
+      `Total: ${results.length} | Pass: ${summary.pass}`,
+    )
+  }
+  expect(await messagesTo(backend, person.email)).toHaveLength(1)
+}, 60_000)
+
+it('names what is broken, and puts right only sums that follow from the entries', async () => {
+  const [book] = await rows<{ name: string; id: string }>(
+    `update accounts set balance = balance + 1 from accounting_books as book
+     where accounts.id = (select account_id from journal_lines limit 1) and book.id = book_id returning book.name, accounts.id`,
+  )
+  const [{ code }] = (await rows<{ code: string }>(
+    `select pg_get_functiondef('post_sale_to_gl'::regproc) as code`,
+  )) as [{ code: string }]
+  await rows(`create or replace function post_sale_to_gl(_sale_id uuid) returns uuid language plpgsql as
+    $$ begin raise exception 'No such account: 4100'; end $$`)
+  const { defects, summary } = await runRobot()
+  await rows(code)
+  expect(defects).toMatchObject([
+    { module: 'finance', auto_fixed: true, issue: expect.stringContaining(book!.name) },
+    { module: 'finance', severity: 'critical', root_cause: 'post_sale_to_gl failed: No such account: 4100' },
+    { module: 'finance', severity: 'critical', root_cause: 'post_sale_to_gl failed: No such account: 4100' },
+  ])
+  expect(summary).toMatchObject({
+    score: 69,
+    fixes_applied: 1,
+    fixes_manual: 2,
+    retest_count: 1,
+    retest_pass: 1,
+  })
+  await rows('alter table sales disable trigger user')
+  const { test_results, defect_register } = await call('run-qa-suite')
+  await rows('alter table sales enable trigger user')
+  expect(test_results['3_triggers']).toMatchObject({
+    status: 'FAIL',
+    details: expect.stringContaining('sales: '),
+  })
+  expect(defect_register).toHaveLength(1)
+}, 60_000)
+
+it('only reads while seeding is off', async () => {
+  await allowSeeding(false)
+  const before = await tableSizes()
+  const { results } = await runRobot()
+  expect(results.map(({ module }) => module)).not.toContain('workflow_sale')
+  expect(await tableSizes()).toEqual(before)
+}, 60_000)
+
+it('clears away what a run has left that was killed, and nothing of others', async () => {
+  await allowSeeding(true)
+  await rows(
+    `insert into products (customer_id, name, sku) select id, 'Toy', 'ROBOT-7' from customers limit 1`,
+  )
+  const before = await tableSizes()
+  const { data } = await operator.auth.getSession()
+  const headers = { authorization: `Bearer ${data.session!.access_token}`, apikey: backend.anonKey }
+  await play({
+    input: {},
+    request: new Request(backend.url, { headers }),
+    address: '127.0.0.1',
+    setting: () => undefined,
+    read: rows as never,
+    backendUrl: backend.url,
+  })
+  expect((await call('cleanup-robot-data', { dryRun: false })).error).toContain('trading at the moment')
+  await rows(`update customers set created_at = now() - interval '1 hour' where code like 'ROBOT-%'`)
+
+  const found = await call('cleanup-robot-data', { dryRun: true })
+  expect([found.companies.length, found.products.length, found.suppliers.length]).toEqual([2, 8, 1])
+  expect(found).toMatchObject({ blockedByHistory: {}, deleted: {} })
+  const { deleted } = await call('cleanup-robot-data', { dryRun: false })
+  expect(deleted).toMatchObject({ customers: 2, products: 8, fin_suppliers: 1 })
+  const log = await rows(`delete from audit_logs where action_type like 'admin_cleanup_robot%' returning user_id`)
+  expect(log).toEqual([{ user_id: person.id }, { user_id: person.id }])
+  expect(await tableSizes()).toEqual(before)
+}, 60_000)

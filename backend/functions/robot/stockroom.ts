@@ -20,7 +20,10 @@ async function moved(world: World, products: Product[], act: () => Promise<unkno
   return products.map(({ name }, at) => `${name} ${after[at]! - before[at]!}`).join(', ')
 }
 
-const IN_STOCK = { severity: 'high', proposedFix: 'See internal.settle_stock for this kind of document' } as const
+const IN_STOCK = {
+  severity: 'high',
+  proposedFix: 'See internal.settle_stock for this kind of document',
+} as const
 
 async function buy(world: World, goods: Goods): Promise<void> {
   const { findings, owner, tenantId, branchId, bookId, run } = world
@@ -49,7 +52,9 @@ async function buy(world: World, goods: Goods): Promise<void> {
   )
   await owner.update(`purchase_orders?id=eq.${order!.id}`, { status: 'sent' })
   const onOrder = await owner.rpc<{ description: string; outstanding: number }[]>('outstanding_on_order', {})
-  const awaited = onOrder.map(({ description, outstanding }) => `${description} ${Number(outstanding)}`).sort()
+  const awaited = onOrder
+    .map(({ description, outstanding }) => `${description} ${Number(outstanding)}`)
+    .sort()
   findings.add(
     'workflow_po',
     'Goods of an order that was sent are on their way',
@@ -145,7 +150,13 @@ async function cook(world: World, goods: Goods): Promise<void> {
     })
     await owner.insert(
       'production_batch_ingredients',
-      parts.map(({ id }) => ({ batch_id: batch!.id, product_id: id, expected_qty: 20, actual_qty: 20, unit: 'each' })),
+      parts.map(({ id }) => ({
+        batch_id: batch!.id,
+        product_id: id,
+        expected_qty: 20,
+        actual_qty: 20,
+        unit: 'each',
+      })),
     )
     await owner.update(`production_batches?id=eq.${batch!.id}`, { status: 'completed' })
   })
@@ -169,7 +180,13 @@ async function take(world: World, goods: Goods): Promise<void> {
     })
     await owner.update(`stock_issues?id=eq.${issue!.id}`, { status: 'issued' })
   })
-  findings.add('workflow_stock_issue', 'What staff take for themselves leaves the shelf', 'Juice -3', issued, IN_STOCK)
+  findings.add(
+    'workflow_stock_issue',
+    'What staff take for themselves leaves the shelf',
+    'Juice -3',
+    issued,
+    IN_STOCK,
+  )
 
   const adjust = (product: Product, quantity_change: number, adjustment_type: string) =>
     owner.insert('stock_adjustments', {
@@ -182,12 +199,24 @@ async function take(world: World, goods: Goods): Promise<void> {
     await adjust(goods.Fries, -5, 'spoilage')
     await adjust(goods.Sauce, -2, 'damage')
   })
-  findings.add('workflow_wastage', 'Spoilt and broken goods leave the shelf', 'Fries -5, Sauce -2', wasted, IN_STOCK)
+  findings.add(
+    'workflow_wastage',
+    'Spoilt and broken goods leave the shelf',
+    'Fries -5, Sauce -2',
+    wasted,
+    IN_STOCK,
+  )
   const corrected = await moved(world, [goods.Cola], async () => {
     await adjust(goods.Cola, -3, 'correction')
     await adjust(goods.Cola, 5, 'correction')
   })
-  findings.add('workflow_stock_adj', 'Three too many and five found make two more', 'Cola 2', corrected, IN_STOCK)
+  findings.add(
+    'workflow_stock_adj',
+    'Three too many and five found make two more',
+    'Cola 2',
+    corrected,
+    IN_STOCK,
+  )
 }
 
 async function send(world: World, goods: Goods): Promise<void> {

@@ -38,10 +38,12 @@ declare
     select email from profiles where customer_id = _customer_id
     union select contact_email from customers where id = _customer_id);
   _names constant text[] := _people || array(select username from terminals where id = any (_tills));
+  _branches constant uuid[] := array(select id from branches where customer_id = _customer_id);
+  _codes constant text[] := array(select code from branches where id = any (_branches));
   -- Counters are named after what they count for.
   _counted constant text[] := array(
     select id::text from customers where id = _customer_id
-    union all select id::text from branches where customer_id = _customer_id
+    union all select unnest(_branches)::text
     union all select id::text from accounting_books where customer_id = _customer_id
     union all select id::text from profiles where customer_id = _customer_id
     union all select unnest(_tills)::text);
@@ -56,8 +58,11 @@ begin
   delete from internal.people_at_tills where terminal_id = any (_tills);
   delete from internal.outbox where internal.is_of_robot(recipient) and recipient = any (_people);
   delete from internal.counted_requests where substring(key from '[^ ]+$') = any (_people || _counted);
+  delete from internal.order_requests where branch_id = any (_branches);
   delete from internal.number_counters
-  where substring(name from '[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}') = any (_counted);
+  where substring(name from '[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}') = any (_counted)
+    -- Branches with the same code count their orders together, so the robot's have codes of their own.
+    or substring(name from '^order (ROBOT-.*) ') = any (_codes);
   -- The robot shares its address with every till, whose wrong passwords stay counted.
   with own as (
     delete from internal.failed_attempts

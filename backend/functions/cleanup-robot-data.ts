@@ -22,7 +22,7 @@ interface Cleaned {
 export default serverFunction({
   access: { roles: ['super_admin', 'global_admin'] },
   input: z.object({ dryRun: z.boolean() }),
-  async run({ sql, caller, input: { dryRun } }): Promise<Cleaned> {
+  async run({ sql, input: { dryRun } }): Promise<Cleaned> {
     const { rows: states } = await sql.query<{ isTrading: boolean }>(
       'select internal.robot_is_trading() as "isTrading"',
     )
@@ -43,15 +43,10 @@ export default serverFunction({
       throw new Refusal(`Nothing was deleted: it is referenced by ${held.join(', ')}`)
     }
     if (dryRun && !isBlocked) await sql.query('rollback to savepoint cleaning')
-    await sql.query(
-      'insert into audit_logs (action_type, table_name, user_id, new_data) values ($1, $2, $3, $4)',
-      [
-        dryRun ? 'admin_cleanup_robot_dry_run' : 'admin_cleanup_robot_data',
-        'customers',
-        caller.userId,
-        JSON.stringify({ companies: companies.length, products: products.length, suppliers: suppliers.length }),
-      ],
-    )
+    await sql.query(`select internal.note_admin($1, 'customers', null, null, null, $2)`, [
+      dryRun ? 'admin_cleanup_robot_dry_run' : 'admin_cleanup_robot_data',
+      JSON.stringify({ companies: companies.length, products: products.length, suppliers: suppliers.length }),
+    ])
     return { companies, products, suppliers, blockedByHistory, deleted: dryRun ? {} : before }
   },
 })

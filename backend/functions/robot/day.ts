@@ -23,7 +23,7 @@ const BY_HAND: Figures = { turnover: 215, vat: 15, cash: 215 }
 
 /** A whole trading day. What it comes to has to be the same for the sales, the report, the day end and the books. */
 export async function tradeADay(world: World, goods: Goods): Promise<void> {
-  const { findings, atTill, owner, branchId, managerId, terminalId } = world
+  const { findings, atTill, owner, tenantId, branchId, managerId, terminalId } = world
   const { tradingDate } = await atTill('read_day_end', {})
   const { sessionId } = await atTill('open_terminal_float', {
     terminalId,
@@ -82,6 +82,26 @@ export async function tradeADay(world: World, goods: Goods): Promise<void> {
 
   await closeDay(world, tradingDate, sessionId)
   await checkBooks(world, [bought.saleId, returned.paidSaleId])
+
+  const { rows } = await owner.rpc<{ rows: { product: string; revenue: number; cost: number }[] }>(
+    'run_report',
+    {
+      _report: 'cogs-gp',
+      _customer_id: tenantId,
+      _branch_id: branchId,
+      _from: tradingDate,
+      _to: tradingDate,
+    },
+  )
+  findings.add(
+    'workflow_gp_analysis',
+    'The shop has earned what was sold, without VAT, less what it had cost',
+    'Bun R100.00 less R60.00, Burger R100.00 less R40.00',
+    rows
+      .map(({ product, revenue, cost }) => `${product} ${rand(Number(revenue))} less ${rand(Number(cost))}`)
+      .sort()
+      .join(', '),
+  )
 
   const stock = await owner.read<{ product_id: string; quantity: number }>(
     `branch_stock?select=product_id,quantity&branch_id=eq.${branchId}`,

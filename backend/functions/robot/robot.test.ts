@@ -29,8 +29,7 @@ async function call<Name extends FunctionName>(name: Name, body: object = {}) {
   return (error ? await error.context.json() : data) as FunctionReply<Name> & { error?: string }
 }
 const runRobot = () => call('run-robot-test', { scopes: ['all'], mode: 'full_test' })
-const allowSeeding = (isAllowed: boolean) =>
-  rows('update platform_settings set allow_robot_seeding = $1', isAllowed)
+const allowSeeding = () => rows('update platform_settings set allow_robot_seeding = true')
 
 /** The rows of every table but those for which a run is made, and the address from which operators work. */
 async function tableSizes(): Promise<Record<string, number>> {
@@ -48,7 +47,7 @@ async function tableSizes(): Promise<Record<string, number>> {
 }
 
 it('trades a whole day through the doors of tills and pages, and leaves no row behind', async () => {
-  await allowSeeding(true)
+  await allowSeeding()
   const before = await tableSizes()
   const [run, second] = await Promise.all([runRobot(), runRobot()])
   const [{ run_id, results, defects, summary }, refused] = run.error ? [second, run] : [run, second]
@@ -108,8 +107,15 @@ it('names what is broken, and puts right only sums that follow from the entries'
   expect(defect_register).toHaveLength(1)
 }, 60_000)
 
-it('only reads while seeding is off', async () => {
-  await allowSeeding(false)
+it('only reads while seeding is off, and says who has switched it off', async () => {
+  await operator
+    .from('platform_settings')
+    .update({ allow_robot_seeding: false })
+    .eq('id', true)
+    .throwOnError()
+  expect(
+    await rows(`select user_id, new_data from audit_logs where action_type = 'admin_robot_seeding_toggled'`),
+  ).toEqual([{ user_id: person.id, new_data: { allow_robot_seeding: false } }])
   const before = await tableSizes()
   const { results } = await runRobot()
   expect(results.map(({ module }) => module)).not.toContain('workflow_sale')
@@ -117,7 +123,7 @@ it('only reads while seeding is off', async () => {
 }, 60_000)
 
 it('clears away what a run has left that was killed, and nothing of others', async () => {
-  await allowSeeding(true)
+  await allowSeeding()
   await rows(
     `insert into products (customer_id, name, sku) select id, 'Toy', 'ROBOT-7' from customers limit 1`,
   )
@@ -140,7 +146,9 @@ it('clears away what a run has left that was killed, and nothing of others', asy
   expect(found).toMatchObject({ blockedByHistory: {}, deleted: {} })
   const { deleted } = await call('cleanup-robot-data', { dryRun: false })
   expect(deleted).toMatchObject({ customers: 2, products: 8, fin_suppliers: 1 })
-  const log = await rows(`delete from audit_logs where action_type like 'admin_cleanup_robot%' returning user_id`)
+  const log = await rows(
+    `delete from audit_logs where action_type like 'admin_cleanup_robot%' returning user_id`,
+  )
   expect(log).toEqual([{ user_id: person.id }, { user_id: person.id }])
   expect(await tableSizes()).toEqual(before)
 }, 60_000)

@@ -1,8 +1,10 @@
 import { codeOf, type World } from './company'
+import type { Doors } from './doors'
 import type { Goods, Product } from './goods'
 import { movedOn } from './ledger'
 import { cents, rand } from './money'
 import type { Step } from './steps'
+import { moved } from './stockroom'
 import { lineOf, saleItem, sell } from './till'
 
 async function voidSale(world: World, goods: Goods): Promise<void> {
@@ -185,7 +187,8 @@ async function holdOrder({ findings, atTill, managerId }: World): Promise<void> 
 /** No number begins like that. */
 const NOBODYS_NUMBER = '+27000000001'
 
-async function greetMember({ findings, atTill }: World): Promise<void> {
+async function greetMember(world: World, goods: Goods): Promise<void> {
+  const { findings, owner, atTill, tenantId } = world
   const member = { name: 'Robot member', phone: NOBODYS_NUMBER }
   await atTill('register_patron', member)
   const second = await codeOf(() => atTill('register_patron', { ...member, phone: '0000000001' }))
@@ -196,6 +199,29 @@ async function greetMember({ findings, atTill }: World): Promise<void> {
     '23505, found 1',
     `${second}, found ${patrons.length}`,
   )
+
+  // The till says how many points a sale earns, and somebody might teach it to say more.
+  const patron_id = patrons[0]!.id
+  const programme = { program_type: 'points_per_rand', points_per_dollar: 1 }
+  await owner.insert('loyalty_settings', { customer_id: tenantId, ...programme })
+  const item = saleItem(world, [lineOf(goods.Cola, 1)], { method: 'card', session: null })
+  await atTill('sync_sale', {
+    item: {
+      ...item,
+      sale: { ...item.sale, patron_id },
+      loyalty: { patron_id, program_type: programme.program_type, points_to_award: 500 },
+    } as never,
+  })
+  const [card] = await owner.read<{ loyalty_points: number }>(
+    `patrons?select=loyalty_points&id=eq.${patron_id}`,
+  )
+  findings.add(
+    'workflow_promotions',
+    'A cola for R23 earns 23 points, though the till asks for 500',
+    23,
+    Number(card?.loyalty_points),
+    { severity: 'critical', proposedFix: 'See internal.most_points' },
+  )
 }
 
 async function changeMenu(world: World, goods: Goods): Promise<void> {
@@ -205,7 +231,12 @@ async function changeMenu(world: World, goods: Goods): Promise<void> {
     tenant_id: tenantId,
     name: 'Extras',
   })
-  await owner.insert('modifier_items', { group_id: group!.id, name: 'Cheese', price_adjustment: 10 })
+  const [extra] = await owner.insert<{ id: string }>('modifier_items', {
+    group_id: group!.id,
+    name: 'More sauce',
+    price_adjustment: 10,
+    stock_item_id: goods.Sauce.id,
+  })
   await owner.insert('product_modifier_groups', { product_id: goods.Burger.id, modifier_group_id: group!.id })
   await owner.update(`products?id=eq.${goods.Juice.id}`, { retail_incl: 30 })
   const news = await atTill('fetch_pos_catalog', { knownVersion: version, onlyChanges: true })
@@ -215,7 +246,7 @@ async function changeMenu(world: World, goods: Goods): Promise<void> {
   findings.add(
     'workflow_modifiers',
     'Tills offer a new extra',
-    'Cheese R10.00',
+    'More sauce R10.00',
     extras.join(', ') || 'nothing',
   )
   const juice = news.products.find(({ id }) => id === goods.Juice.id)
@@ -235,6 +266,47 @@ async function changeMenu(world: World, goods: Goods): Promise<void> {
     '28.75 to 30',
     history.map(({ old_value, new_value }) => `${Number(old_value)} to ${Number(new_value)}`).join(', ') ||
       'nothing',
+  )
+  await sellExtra(world, goods, extra!.id)
+}
+
+/** Juice with more sauce, whatever that tastes like: it costs R10 more, and a sauce. */
+async function sellExtra(world: World, goods: Goods, modifierItemId: string): Promise<void> {
+  const { findings, atTill } = world
+  const juice = { ...lineOf(goods.Juice, 1), amount: 40 }
+  const item = saleItem(world, [juice], { method: 'card', session: null })
+  const chosen = { id: crypto.randomUUID(), modifierItemId, name: 'More sauce', priceAdjustment: 10 }
+  item.sale_items[0]!.modifiers = [chosen]
+  const gone = await moved(world, [goods.Juice, goods.Sauce], () => atTill('sync_sale', { item }))
+  findings.add(
+    'workflow_modifiers_deep',
+    'An extra leaves the shelf with what it was ordered for',
+    'Juice -1, Sauce -1',
+    gone,
+    { severity: 'high', proposedFix: 'See what sale_modifiers take in internal.settle_stock' },
+  )
+}
+
+/** Two people tick the same list, each on a page that doesn't know of the other's tick yet. */
+async function tickTasks({ findings, owner, cashier, atTill, branchId }: World): Promise<void> {
+  const { tradingDate } = await atTill('read_day_end', {})
+  const tick = async (who: Doors, done: boolean[], changed: number[]) => {
+    const { status } = await who.rpc<{ status: string }>('save_checklist', {
+      _branch_id: branchId,
+      _shift_type: 'opening',
+      _checklist_date: tradingDate,
+      _items: ['Lights on', 'Float counted'].map((text, at) => ({ text, done: done[at] })),
+      _changed: changed,
+    })
+    return status
+  }
+  await tick(owner, [false, false], [])
+  const first = await tick(cashier, [true, false], [0])
+  findings.add(
+    'workflow_checklist',
+    'A list is done once two people have each ticked one of its two tasks',
+    'in_progress, completed',
+    `${first}, ${await tick(owner, [false, true], [1])}`,
   )
 }
 
@@ -284,6 +356,7 @@ export const SERVICE: readonly Step[] = [
   { module: 'workflow_pos_features', play: holdOrder },
   { module: 'workflow_patron', play: greetMember },
   { module: 'workflow_modifiers', play: changeMenu },
+  { module: 'workflow_checklist', play: tickTasks },
   { module: 'workflow_reorder', play: orderAgain },
   { module: 'workflow_finance_ext', play: auditBooks },
 ]

@@ -13,7 +13,7 @@ async function quantityOf({ owner, branchId }: World, { id }: Product, at = bran
 }
 
 /** By how much the shelves differ after something was done. */
-async function moved(world: World, products: Product[], act: () => Promise<unknown>): Promise<string> {
+export async function moved(world: World, products: Product[], act: () => Promise<unknown>): Promise<string> {
   const before = await Promise.all(products.map((product) => quantityOf(world, product)))
   await act()
   const after = await Promise.all(products.map((product) => quantityOf(world, product)))

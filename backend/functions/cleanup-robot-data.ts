@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { isDatabaseError, type Sql } from '../db/database'
+import type { Sql } from '../db/database'
 import { Refusal, serverFunction } from './runtime/define'
 
 interface Found {
@@ -18,7 +18,7 @@ interface Cleaned {
   deleted: Record<string, number>
 }
 
-/** Deletes whatever runs of the robot have left that broke off. A dry run does the same and undoes it. */
+/** Deletes whatever runs of the robot have left that broke off, unless rows of others hold some of it. */
 export default serverFunction({
   access: { roles: ['super_admin', 'global_admin'] },
   input: z.object({ dryRun: z.boolean() }),
@@ -33,55 +33,39 @@ export default serverFunction({
     const ids = companies.map(({ id }) => id)
     const products = await found(sql, 'select id, name from products where customer_id = any ($1)', ids)
     const suppliers = await found(sql, 'select id, name from fin_suppliers where tenant_id = any ($1)', ids)
-    const before = await rowsOf(sql, ids)
-
-    await sql.query('savepoint cleaning')
-    const blockedByHistory = await remove(sql, ids)
-    const isBlocked = Object.keys(blockedByHistory).length > 0
-    if (isBlocked && !dryRun) {
-      const held = Object.entries(blockedByHistory).map(([table, count]) => `${table} (${count})`)
+    const blockedByHistory = await counted(sql, 'internal.rows_holding_companies($1)', ids)
+    const held = Object.entries(blockedByHistory).map(([table, count]) => `${table} (${count})`)
+    if (held.length && !dryRun) {
       throw new Refusal(`Nothing was deleted: it is referenced by ${held.join(', ')}`)
     }
-    if (dryRun && !isBlocked) await sql.query('rollback to savepoint cleaning')
+    const deleted = dryRun ? {} : await remove(sql, ids)
     await sql.query(`select internal.note_admin($1, 'customers', null, null, null, $2)`, [
       dryRun ? 'admin_cleanup_robot_dry_run' : 'admin_cleanup_robot_data',
       JSON.stringify({ companies: companies.length, products: products.length, suppliers: suppliers.length }),
     ])
-    return { companies, products, suppliers, blockedByHistory, deleted: dryRun ? {} : before }
+    return { companies, products, suppliers, blockedByHistory, deleted }
   },
 })
 
 const found = async (sql: Sql, text: string, ids?: string[]): Promise<Found[]> =>
   (await sql.query<Found>(text, ids && [ids])).rows
 
-async function rowsOf(sql: Sql, companies: string[]): Promise<Record<string, number>> {
+async function counted(sql: Sql, source: string, companies: string[]): Promise<Record<string, number>> {
   const { rows } = await sql.query<{ name: string; count: number }>(
-    `select key as name, sum(value::integer)::integer as count
-     from unnest($1::uuid[]) as company(id) cross join lateral jsonb_each_text(internal.rows_left_of_company(company.id))
-     group by key order by key`,
+    `select name, sum(count)::integer as count from ${source} group by name order by name`,
     [companies],
   )
-  const counted = Object.fromEntries(rows.map(({ name, count }) => [name, count]))
-  return companies.length ? { customers: companies.length, ...counted } : {}
+  return Object.fromEntries(rows.map(({ name, count }) => [name, count]))
 }
 
-const STILL_REFERENCED = '23503'
+const ROWS_OF_COMPANIES = `(
+  select key as name, value::integer as count
+  from unnest($1::uuid[]) as id cross join lateral jsonb_each_text(internal.rows_left_of_company(id))
+  union all select 'customers', cardinality($1) where cardinality($1) > 0
+) as of_company`
 
-/** Gives what stands in the way; then nothing was deleted. */
 async function remove(sql: Sql, companies: string[]): Promise<Record<string, number>> {
-  try {
-    await sql.query('select internal.remove_robot_company(id) from unnest($1::uuid[]) as company(id)', [
-      companies,
-    ])
-    return {}
-  } catch (error) {
-    if (!isDatabaseError(error) || error.code !== STILL_REFERENCED) throw error
-    await sql.query('rollback to savepoint cleaning')
-    const { rows } = await sql.query<{ name: string; count: number }>(
-      'select name, count from internal.rows_holding_companies($1)',
-      [companies],
-    )
-    if (!rows.length) throw error
-    return Object.fromEntries(rows.map(({ name, count }) => [name, count]))
-  }
+  const deleted = await counted(sql, ROWS_OF_COMPANIES, companies)
+  await sql.query('select internal.remove_robot_company(id) from unnest($1::uuid[]) as id', [companies])
+  return deleted
 }

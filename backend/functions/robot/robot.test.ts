@@ -141,6 +141,19 @@ it('clears away what a run has left that was killed, and nothing of others', asy
   expect((await call('cleanup-robot-data', { dryRun: false })).error).toContain('trading at the moment')
   await rows(`update customers set created_at = now() - interval '1 hour' where code like 'ROBOT-%'`)
 
+  // Row rules let nobody write such a row; a restored backup might.
+  await backend.context.db.exec(`
+    set session_replication_role = replica;
+    insert into stock_movements (branch_id, product_id, movement_type, quantity)
+    select (select id from branches where code not like 'ROBOT-%' limit 1), products.id, 'sale', -1
+    from products join internal.robot_companies() as company on company.id = customer_id limit 1;
+    set session_replication_role = origin;`)
+  const blocked = await call('cleanup-robot-data', { dryRun: true })
+  expect([blocked.products.length, blocked.blockedByHistory]).toEqual([8, { stock_movements: 1 }])
+  expect((await call('cleanup-robot-data', { dryRun: false })).error).toContain('stock_movements (1)')
+  await rows(`delete from stock_movements as moved using products, branches
+    where products.id = product_id and branches.id = branch_id and products.customer_id <> branches.customer_id`)
+
   const found = await call('cleanup-robot-data', { dryRun: true })
   expect([found.companies.length, found.products.length, found.suppliers.length]).toEqual([2, 8, 1])
   expect(found).toMatchObject({ blockedByHistory: {}, deleted: {} })
@@ -149,6 +162,6 @@ it('clears away what a run has left that was killed, and nothing of others', asy
   const log = await rows(
     `delete from audit_logs where action_type like 'admin_cleanup_robot%' returning user_id`,
   )
-  expect(log).toEqual([{ user_id: person.id }, { user_id: person.id }])
+  expect(log).toEqual([1, 2, 3].map(() => ({ user_id: person.id })))
   expect(await tableSizes()).toEqual(before)
 }, 60_000)

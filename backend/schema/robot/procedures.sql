@@ -75,7 +75,7 @@ begin
   delete from internal.failed_attempts where failures = 0 and key ~ '^[^ ]+ from [^ ]+$';
 end $$;
 
--- How many rows of others hold goods or suppliers of these companies, by their table.
+-- How many rows of others name goods or suppliers of these companies, by their table. Some would go with them.
 create function internal.rows_holding_companies(_companies uuid[]) returns table (name text, count integer)
 language plpgsql stable set search_path = public as $$
 declare

@@ -17,11 +17,11 @@ export interface Check {
 }
 
 /**
- * Older days were looked at by earlier runs. So many stores a run, others each time, take a busy platform a second; going by
+ * Older days were looked at by earlier runs. So many stores a run, others each time, take a busy platform half a second; going by
  * store and day keeps to the index.
  */
 const RECENT = `interval '2 days'`
-const SOME = 'order by random() limit 100'
+const SOME = 'order by random() limit 50'
 const SOME_BRANCHES = `(select * from branches ${SOME}) as branches`
 const RECENT_SALES = `${SOME_BRANCHES} cross join lateral (
   select * from sales where branch_id = branches.id and created_at > now() - ${RECENT}) as sale`
@@ -142,7 +142,9 @@ export const CHECKS: readonly Check[] = [
     name: 'The books could take all that was sold and paid',
     severity: 'high',
     proposedFix: 'Mend the reason, then post again in the ledger audit of the book',
-    faults: `select source_module || ': ' || coalesce(reason, source_id) as what from internal.unposted_sources`,
+    // What a company had that is gone by now is missing nowhere.
+    faults: `select source_module || ': ' || coalesce(reason, source_id) as what from internal.unposted_sources
+             where case when source_module = 'pos' then exists (select from sales where id = source_id::uuid) else true end`,
   },
   {
     key: '10_books',
@@ -183,10 +185,15 @@ export interface Outcome {
   error: string | null
 }
 
+/** A server function is cut off after 150 s, and the robot has yet to trade. */
+const TIME_MS = 45_000
+
 /** One after the other, each in a short query of its own, so that tills wait for none of them long. */
 export async function* look(read: Look): AsyncGenerator<Outcome> {
+  const until = Date.now() + TIME_MS
   for (const check of CHECKS) {
     try {
+      if (Date.now() > until) throw new Error('The database was too busy, so there was no time left')
       const [row] = await read<{ count: number; named: string[] | null }>(
         `with fault as materialized (${check.faults})
          select count(*)::integer as count, (array_agg(what order by what))[1:${MOST_NAMED}] as named from fault`,

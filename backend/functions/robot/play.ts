@@ -12,7 +12,7 @@ import { playSteps } from './steps'
 import { STOCKROOM } from './stockroom'
 
 /** A server function is cut off soon afterwards, and what it found would be lost. */
-const TIME_LIMIT_MS = 140_000
+const TIME_LIMIT_MS = 130_000
 
 export interface Played {
   startedAt: string
@@ -24,6 +24,7 @@ export interface Played {
 /** Looks over the whole database and, while seeding is allowed, trades. Answers "busy" while another run trades. */
 export async function play(call: AskCall<unknown>): Promise<Played | 'busy'> {
   const { read } = call
+  const signal = AbortSignal.timeout(TIME_LIMIT_MS)
   const startedAt = new Date().toISOString()
   const [settings] = await read<{ isAllowed: boolean }>(
     'select allow_robot_seeding as "isAllowed" from platform_settings where id',
@@ -43,7 +44,7 @@ export async function play(call: AskCall<unknown>): Promise<Played | 'busy'> {
   const { company_id: companyId, neighbour_id: neighbourId } = begun
   await lookOver(findings, read)
   await addUpBooks(findings, read, { mayFix: true })
-  await trade(call, { findings, run, companyId, neighbourId })
+  await trade(call, { findings, run, companyId, neighbourId, signal })
   return { startedAt, findings, companies: [companyId, neighbourId] }
 }
 
@@ -60,13 +61,14 @@ interface Run {
   run: string
   companyId: string
   neighbourId: string
+  signal: AbortSignal
 }
 
 async function trade({ request, read, backendUrl }: AskCall<unknown>, run: Run): Promise<void> {
   const { findings } = run
   const token = request.headers.get('authorization')?.replace(/^Bearer /i, '') ?? ''
   const apiKey = request.headers.get('apikey') ?? token
-  const address = { url: backendUrl, apiKey, signal: AbortSignal.timeout(TIME_LIMIT_MS) }
+  const address = { url: backendUrl, apiKey, signal: run.signal }
   const operator = doorsOf(address, token)
   const visitor = doorsOf(address, apiKey)
   // What fails here leaves nothing to trade with, so the rest would only repeat it.

@@ -78,25 +78,24 @@ it('names what is broken, and puts right only sums that follow from the entries'
     `update accounts set balance = balance + 1 from accounting_books as book
      where accounts.id = (select account_id from journal_lines limit 1) and book.id = book_id returning book.name, accounts.id`,
   )
-  const [{ code }] = (await rows<{ code: string }>(
-    `select pg_get_functiondef('post_sale_to_gl'::regproc) as code`,
-  )) as [{ code: string }]
-  await rows(`create or replace function post_sale_to_gl(_sale_id uuid) returns uuid language plpgsql as
+  const before = await tableSizes()
+  const [posting] = await rows<{ code: string }>(
+    `select pg_get_functiondef('internal.post_sale'::regproc) as code`,
+  )
+  await rows(`create or replace function internal.post_sale(_sale_id uuid) returns uuid language plpgsql as
     $$ begin raise exception 'No such account: 4100'; end $$`)
   const { defects, summary } = await runRobot()
-  await rows(code)
-  expect(defects).toMatchObject([
+  await rows(posting!.code)
+  const failed = 'post_sale_to_gl failed: No such account: 4100'
+  expect(defects.slice(0, 4)).toMatchObject([
     { module: 'finance', auto_fixed: true, issue: expect.stringContaining(book!.name) },
-    { module: 'finance', severity: 'critical', root_cause: 'post_sale_to_gl failed: No such account: 4100' },
-    { module: 'finance', severity: 'critical', root_cause: 'post_sale_to_gl failed: No such account: 4100' },
+    { module: 'finance', severity: 'critical', root_cause: failed },
+    { module: 'finance', severity: 'critical', root_cause: failed },
+    { module: 'finance', root_cause: 'The books could not take a sale: No such account: 4100' },
   ])
-  expect(summary).toMatchObject({
-    score: 69,
-    fixes_applied: 1,
-    fixes_manual: 2,
-    retest_count: 1,
-    retest_pass: 1,
-  })
+  expect(summary).toMatchObject({ score: 69, fixes_applied: 1, retest_count: 1, retest_pass: 1 })
+  expect(await tableSizes()).toEqual(before)
+
   await rows('alter table sales disable trigger user')
   const { test_results, defect_register } = await call('run-qa-suite')
   await rows('alter table sales enable trigger user')

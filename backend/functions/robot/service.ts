@@ -5,7 +5,24 @@ import { movedOn } from './ledger'
 import { cents, rand } from './money'
 import type { Step } from './steps'
 import { moved } from './stockroom'
-import { lineOf, saleItem, sell } from './till'
+import { lineOf, saleItem, sell, totalOf } from './till'
+
+/** What comes in on a card with its tip is the shop's, but for the tip: that is the waiter's. */
+async function dineIn(world: World, goods: Goods): Promise<void> {
+  const { findings } = world
+  const books = async () => ({ card: await movedOn(world, '1110'), tips: -(await movedOn(world, '2330')) })
+  const before = await books()
+  const dishes = [goods.Fries, goods.Cola, goods.Wrap, goods.Juice].map((dish) => lineOf(dish, 2))
+  await sell(world, dishes, { method: 'card', session: null, tip: 20 })
+  const after = await books()
+  findings.add(
+    'workflow_sale',
+    'Four dishes for two and a tip, by card: the books owe the waiter his tip',
+    `card ${rand(totalOf(dishes) + 20)}, tips ${rand(20)}`,
+    `card ${rand(after.card - before.card)}, tips ${rand(after.tips - before.tips)}`,
+    { severity: 'high', proposedFix: 'See internal.journal_of_sale' },
+  )
+}
 
 async function voidSale(world: World, goods: Goods): Promise<void> {
   const { findings, owner, atTill, branchId, managerId } = world
@@ -350,6 +367,7 @@ async function auditBooks({ findings, owner, bookId }: World): Promise<void> {
 }
 
 export const SERVICE: readonly Step[] = [
+  { module: 'workflow_sale', play: dineIn },
   { module: 'workflow_void', play: voidSale },
   { module: 'workflow_cashup_deep', play: countDrawer },
   { module: 'workflow_table_ops', play: serveTable },

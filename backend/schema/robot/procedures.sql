@@ -51,6 +51,10 @@ declare
     select coalesce(client_closure_id, shift.id::text)
     from terminal_shift_closures as shift join branches on branches.id = branch_id where customer_id = _customer_id);
 begin
+  delete from internal.unposted_sources as noted
+  using accounting_books as book cross join lateral internal.unposted_in(book.id) as missing
+  where customer_id = _customer_id
+    and noted.source_module = missing.source_module and noted.source_id = missing.source_id;
   perform internal.delete_small_company(_customer_id);
   delete from audit_logs
   where customer_id is null and table_name = 'customers' and record_id = _customer_id::text and created_at >= now();

@@ -19,7 +19,10 @@ export default serverFunction({
           key,
           error !== null
             ? { status: 'FAIL', details: `${name}: could not be looked at (${error})` }
-            : { status: found === 'none' ? 'PASS' : 'FAIL', details: `${name}: faults ${found}` },
+            : {
+                status: found === 'none' ? 'PASS' : 'FAIL',
+                details: found === 'none' ? name : `${name}: ${found}`,
+              },
         ]),
       ),
       defect_register: outcomes

@@ -14,7 +14,7 @@ export default serverFunction({
   async run({ sql, answer }) {
     const played = answer as Awaited<ReturnType<typeof play>>
     if (played === 'busy') {
-      throw new Refusal('The robot is trading already. Please try again in three minutes.')
+      throw new Refusal('The robot is trading already. That takes three minutes at most.')
     }
     return keepRun(sql, played)
   },

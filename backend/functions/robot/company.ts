@@ -1,6 +1,6 @@
 import type { ActionFields, ActionName, ActionReply } from '../../../src/terminal/terminalProxy'
 import type { AskCall } from '../runtime/define'
-import type { Doors } from './doors'
+import { type Doors, Refused } from './doors'
 import type { Findings } from './findings'
 
 /** What the robot has made for this run, and through whose doors it goes. */
@@ -121,10 +121,9 @@ export async function openCompany(beginning: Beginning): Promise<World> {
     (await Promise.all([owner, cashier.doors, manager.doors].map(nameOf))).join(', '),
   )
 
-  const { terminal } = await owner.call<{ terminal: { username: string; password: string } }>(
-    'reset-terminal-password',
-    { terminalId },
-  )
+  const { terminal } = await owner.call<{
+    terminal: { terminal_code: string; username: string; password: string }
+  }>('reset-terminal-password', { terminalId })
   const deviceId = `robot-${run}`
   const { username, password } = terminal
   const signIn = { username, password, device_id: deviceId }
@@ -135,8 +134,13 @@ export async function openCompany(beginning: Beginning): Promise<World> {
     await codeOf(() => visitor.call('authenticate-terminal', signIn)),
     { severity: 'critical' },
   )
-  await owner.call('authenticate-terminal', signIn)
-  findings.add('workflow_terminals', 'The till signs in with its own password', 'signed in', 'signed in')
+  const signedIn = await owner.call<{ terminal: { terminal_code: string } }>('authenticate-terminal', signIn)
+  findings.add(
+    'workflow_terminals',
+    'The till signs in with its own password',
+    terminal.terminal_code,
+    signedIn.terminal.terminal_code,
+  )
   const till = { terminalId, branchId, customerId: tenantId, deviceId }
   const atTill: World['atTill'] = (action, fields) =>
     visitor.call('sync-terminal-data', { action, terminalAuth: till, ...fields })
@@ -177,14 +181,16 @@ async function nameOf(doors: Doors): Promise<string> {
   return account.user_metadata?.full_name ?? 'nobody'
 }
 
-/** The code or, without one, the words of a refusal; "done" where there was none. */
+/**
+ * The code or, without one, the words of a refusal; "done" where there was none. A backend in trouble has refused nothing, and
+ * ends the test.
+ */
 export async function codeOf(ask: () => Promise<unknown>): Promise<string> {
   try {
     await ask()
     return 'done'
   } catch (error) {
-    if (!(error instanceof Error)) throw error
-    const reply = 'reply' in error ? (error.reply as { code?: unknown }) : {}
-    return typeof reply.code === 'string' ? reply.code : error.message
+    if (!(error instanceof Refused) || error.status >= 500) throw error
+    return typeof error.reply.code === 'string' ? error.reply.code : error.message
   }
 }

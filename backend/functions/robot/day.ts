@@ -117,7 +117,7 @@ export async function tradeADay(world: World, goods: Goods): Promise<void> {
 }
 
 function compare({ findings }: World, module: string, where: string, found: Figures, rootCause?: string) {
-  findings.add(module, `${where}: what two sales and a return come to`, text(BY_HAND), text(found), {
+  findings.add(module, `${where}: what a sale and a return come to`, text(BY_HAND), text(found), {
     severity: 'critical',
     rootCause,
   })

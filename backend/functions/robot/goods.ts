@@ -80,20 +80,12 @@ export async function stockUp(world: World): Promise<Goods> {
     `${catalogue.branchProducts.length} products, Burger ${rand(Number(burger?.retail_incl))}`,
     { severity: 'critical' },
   )
+  const copy = { customer_id: tenantId, name: 'Copy', sku: 'ROBOT-COPY', barcode: `${run}0` }
   findings.add(
     'workflow_barcode_deep',
     'A second product with the same barcode is refused',
-    'refused',
-    (await codeOf(() =>
-      owner.insert('products', {
-        customer_id: tenantId,
-        name: 'Copy',
-        sku: 'ROBOT-COPY',
-        barcode: `${run}0`,
-      }),
-    )) === 'done'
-      ? 'taken'
-      : 'refused',
+    '23505',
+    await codeOf(() => owner.insert('products', copy)),
   )
   return goods
 }

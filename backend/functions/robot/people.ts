@@ -1,7 +1,10 @@
 import { codeOf, type World } from './company'
-import type { Doors } from './doors'
+import { type Doors, Refused } from './doors'
 import type { Goods } from './goods'
 import type { Step } from './steps'
+
+/** As the database calls it. */
+const NO_RIGHT = '42501'
 
 /** How a table leads to the robot's company, or to what is its alone. */
 const placesOf = ({ tenantId, branchId, bookId }: World) => ({
@@ -18,10 +21,20 @@ const placesOf = ({ tenantId, branchId, bookId }: World) => ({
   journal_entries: `book_id=eq.${bookId}`,
 })
 
+/** What the rules of a table let somebody see or change. Only their own refusal is a no. */
+async function reached<Row>(ask: () => Promise<Row[]>): Promise<Row[]> {
+  try {
+    return await ask()
+  } catch (error) {
+    if (error instanceof Refused && error.reply.code === NO_RIGHT) return []
+    throw error
+  }
+}
+
 async function visibleTo(doors: Doors, world: World): Promise<string[]> {
   const seen: string[] = []
   for (const [table, place] of Object.entries(placesOf(world))) {
-    const rows = await doors.read(`${table}?${place}&limit=1`).catch(() => [])
+    const rows = await reached(() => doors.read(`${table}?${place}&limit=1`))
     if (rows.length > 0) seen.push(table)
   }
   return seen
@@ -50,43 +63,27 @@ async function lookAround(world: World, goods: Goods): Promise<void> {
   )
   const price = `products?id=eq.${goods.Cola.id}`
   for (const [who, doors] of Object.entries({ cashier, neighbour })) {
-    const reached = await doors.update(price, { retail_incl: 1 }).catch(() => [])
-    findings.add('permissions', `A price is no affair of the ${who}`, 0, reached.length, open)
+    const changed = await reached(() => doors.update(price, { retail_incl: 1 }))
+    findings.add('permissions', `A price is no affair of the ${who}`, 0, changed.length, open)
   }
   const books = await codeOf(() => cashier.rpc('ledger_balances', { _book_id: bookId }))
-  findings.add(
-    'permissions',
-    'The cashier can’t read the books',
-    'refused',
-    books === 'done' ? 'read' : 'refused',
-    open,
-  )
+  findings.add('permissions', 'The cashier can’t read the books', NO_RIGHT, books, open)
   const rise = await codeOf(() =>
     cashier.insert('user_roles', { user_id: world.cashierId, role: 'customer_admin' }),
   )
-  findings.add(
-    'workflow_security',
-    'Nobody makes himself an administrator',
-    'refused',
-    rise === 'done' ? 'done' : 'refused',
-    open,
-  )
-  const strange = await codeOf(() =>
+  findings.add('workflow_security', 'Nobody makes himself an administrator', NO_RIGHT, rise, open)
+  const fullName = 'Robot stranger'
+  await codeOf(() =>
     neighbour.call('invite-staff', {
-      fullName: 'Robot stranger',
+      fullName,
       role: 'waiter',
       customerId: tenantId,
       branchId: '__all__',
       waiterCode: '7391',
     }),
   )
-  findings.add(
-    'workflow_user_mgmt',
-    'Nobody hires people for another company',
-    'refused',
-    strange === 'done' ? 'hired' : 'refused',
-    open,
-  )
+  const hired = await owner.read(`profiles?full_name=eq.${encodeURIComponent(fullName)}`)
+  findings.add('workflow_user_mgmt', 'Nobody hires people for another company', 0, hired.length, open)
 }
 
 async function giveAndTake({ findings, owner, cashier, cashierId, tenantId, branchId }: World, goods: Goods) {
@@ -99,9 +96,8 @@ async function giveAndTake({ findings, owner, cashier, cashierId, tenantId, bran
       apply_to_all_branches: false,
     })
   const change = async () => {
-    const rows = await cashier
-      .update(`branch_stock?branch_id=eq.${branchId}&product_id=eq.${goods.Juice.id}`, { min_quantity: 12 })
-      .catch(() => [])
+    const stock = `branch_stock?branch_id=eq.${branchId}&product_id=eq.${goods.Juice.id}`
+    const rows = await reached(() => cashier.update(stock, { min_quantity: 12 }))
     return rows.length ? 'may' : 'may not'
   }
   const before = await change()

@@ -327,6 +327,27 @@ async function tickTasks({ findings, owner, cashier, atTill, branchId }: World):
   )
 }
 
+/** Guests who come all the same, and drivers who are asked for a parcel, need what was cancelled. */
+async function keepCancelled({ findings, cashier, tenantId, branchId }: World): Promise<void> {
+  const at = { tenant_id: tenantId, branch_id: branchId, customer_name: 'Robot guest' }
+  const kinds = [
+    [
+      'workflow_reservation',
+      'reservations',
+      { reservation_date: '2030-01-02', reservation_time: '19:00', party_size: 4 },
+    ],
+    ['workflow_delivery_deep', 'delivery_orders', { delivery_address: '1 Robot Road' }],
+  ] as const
+  for (const [module, table, more] of kinds) {
+    const [row] = await cashier.insert<{ id: string }>(table, { ...at, ...more })
+    const it = `${table}?id=eq.${row!.id}`
+    await cashier.update(it, { status: 'cancelled' })
+    await codeOf(() => cashier.remove(it))
+    const [left] = await cashier.read<{ status: string }>(it)
+    findings.add(module, 'What staff have cancelled stays on record', 'cancelled', left?.status ?? 'gone')
+  }
+}
+
 async function orderAgain({ findings, owner, tenantId, branchId }: World, goods: Goods): Promise<void> {
   const stock = `branch_stock?branch_id=eq.${branchId}&product_id=eq.${goods.Wrap.id}`
   await owner.update(stock, { min_quantity: 500 })
@@ -375,6 +396,7 @@ export const SERVICE: readonly Step[] = [
   { module: 'workflow_patron', play: greetMember },
   { module: 'workflow_modifiers', play: changeMenu },
   { module: 'workflow_checklist', play: tickTasks },
+  { module: 'workflow_reservation', play: keepCancelled },
   { module: 'workflow_reorder', play: orderAgain },
   { module: 'workflow_finance_ext', play: auditBooks },
 ]

@@ -5,6 +5,7 @@ export interface ServerFunctions {
   'biometric-signin': typeof import('./biometric-signin').default
   'branch-app-catalogue': typeof import('./branch-app-catalogue').default
   'branch-sandbox-wipe': typeof import('./branch-sandbox-wipe').default
+  'broadcast-notification': typeof import('./broadcast-notification').default
   'cancel-subscription': typeof import('./cancel-subscription').default
   'check-signup-match': typeof import('./check-signup-match').default
   'checkout-result': typeof import('./checkout-result').default

@@ -2896,6 +2896,7 @@ export type Database = {
       notifications: Table<{
         action_url: string | null
         body: string | null
+        broadcast_id: string | null
         created_at: string
         id: string
         read_at: string | null

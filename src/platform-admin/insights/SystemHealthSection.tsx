@@ -6,7 +6,7 @@ import { WhenInSight } from './WhenInSight'
 export const SystemHealthSection = () => (
   <Section title="System Health">
     {/* A list without an end would read all its rows at once. */}
-    <WhenInSight className="-mx-4 flex max-h-[75rem] min-h-96 flex-col overflow-y-auto px-4">
+    <WhenInSight className="-mx-4 flex max-h-[110rem] min-h-96 flex-col overflow-y-auto px-4">
       <SystemHealthPage embedded />
     </WhenInSight>
   </Section>

@@ -1,5 +1,6 @@
 /* Written by "npm run backend:types". Types only. */
 export interface ServerFunctions {
+  'ai-tester': typeof import('./ai-tester').default
   'app-operations': typeof import('./app-operations').default
   'authenticate-terminal': typeof import('./authenticate-terminal').default
   'biometric-signin': typeof import('./biometric-signin').default

@@ -6512,6 +6512,7 @@ export type Database = {
       admin_load_patron_wallet_credit: { Args: { _customer_id: string; _profile_id: string; _amount: number; _reason: string; _idempotency_key: string; _reference?: string | null }; Returns: Json }
       administered_people: { Args: never; Returns: string[] }
       ai_billing_figures: { Args: never; Returns: Json }
+      ai_test_figures: { Args: never; Returns: Json }
       ai_usage: { Args: { _tenant_id?: string | null }; Returns: { tenant_id: string; tenant_name: string; feature: string; calls: number; units: number; last_call: string }[] }
       ai_usage_figures: { Args: { _hours: number; _tenant?: string | null; _feature?: string | null }; Returns: Json }
       amend_day_end: { Args: { p_branch_id: string; p_trading_date: string }; Returns: undefined }

@@ -1,7 +1,7 @@
 import { act, render, screen } from '@testing-library/react'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { type PortalContextValue, PortalProvider, usePortalContext } from './PortalProvider'
-import { type PortalScope, storeScope } from './portalScope'
+import { type PortalScope, storedScope, storeScope } from './portalScope'
 import { applyTenantTheme, clearTenantTheme, type TenantTheme } from './tenantTheme'
 
 type Row = Record<string, unknown>
@@ -120,6 +120,14 @@ describe('where a user works', () => {
     expect(screen.getByRole('status')).toHaveTextContent('global')
     expect(portal.isGlobalAdmin).toBe(false)
   })
+})
+
+it('leaves the tab around a frame where it is', async () => {
+  storeScope(COMPANY)
+  const self = vi.spyOn(window, 'self', 'get').mockReturnValue({} as typeof window)
+  storeScope(HARBOUR)
+  self.mockRestore()
+  expect(storedScope()).toMatchObject(COMPANY)
 })
 
 describe('demo mode', () => {

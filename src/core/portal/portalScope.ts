@@ -53,6 +53,8 @@ export const storeDemoMode = (on: boolean): void => store(DEMO_KEY, String(on))
 const stored = (key: string): string | null => sessionStorage.getItem(key) ?? localStorage.getItem(key)
 
 function store(key: string, value: string): void {
+  // A frame shares the storage of the tab around it, whose place stays what it is.
+  if (window.self !== window.top) return
   try {
     sessionStorage.setItem(key, value)
     localStorage.setItem(key, value)

@@ -212,11 +212,30 @@ create function administered_people() returns uuid[] language sql stable as $$
 $$;
 revoke execute on function administered_people() from public, anon;
 
+-- Without a Super Admin nobody could let in another one. Of two who shut each other out in the same moment the second waits
+-- here, and then is the last.
+create function internal.keep_a_super_admin(_leaver_id uuid) returns void
+language plpgsql set search_path = public as $$
+begin
+  if not exists (select from user_roles where user_id = _leaver_id and role = 'super_admin') then
+    return;
+  end if;
+  perform pg_advisory_xact_lock(hashtext('super admins'));
+  if not exists (
+    select from user_roles join auth.users as account on account.id = user_id
+    where role = 'super_admin' and user_id <> _leaver_id
+      and email_confirmed_at is not null and coalesce(banned_until, '-infinity') <= now())
+  then
+    raise exception 'This is the last Super Admin who can sign in.' using errcode = '23514';
+  end if;
+end $$;
+
 -- Dismisses somebody. Old sales and those that still wait on a till are his, so the profile keeps his name; everything
 -- that lets him in or says how to reach him goes, and his address is free for whoever is invited next.
 create function internal.dismiss(_user_id uuid) returns void
 language plpgsql set search_path = public as $$
 begin
+  perform internal.keep_a_super_admin(_user_id);
   delete from auth.users where id = _user_id;
   delete from user_roles where user_id = _user_id;
   delete from user_permissions where user_id = _user_id;
@@ -242,7 +261,8 @@ end $$;
 create function internal.block(_user_id uuid) returns void
 language plpgsql set search_path = public as $$
 begin
-  update profiles set blocked_at = now() where id = _user_id;
+  perform internal.keep_a_super_admin(_user_id);
+  update profiles set blocked_at = coalesce(blocked_at, now()) where id = _user_id;
   update auth.users set banned_until = now() + interval '100 years' where id = _user_id;
   delete from auth.sessions where user_id = _user_id;
   delete from internal.manager_approvals where manager_id = _user_id;

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import {
   type Backend,
   type Client,
@@ -67,6 +67,41 @@ it('opens nothing with a page that was left open, and nothing new, until somebod
   expect((await signIn()).error).toBeNull()
   expect((await visitor.from('sales').select('id')).data).toHaveLength(1)
   await visitor.auth.signOut()
+})
+
+it('hears nothing more of what happens, while his colleagues do', async () => {
+  const { branch_manager: manager, customer_admin: owner } = tenant.people
+  const heard: string[] = []
+  const follow = async (person: Person) => {
+    const page = await clientFor(backend, person)
+    await new Promise<void>((resolve) => {
+      const filter = `branch_id=eq.${tenant.branchId}`
+      page
+        .channel('sales')
+        .on(
+          'postgres_changes',
+          { event: 'INSERT', schema: 'public', table: 'sales', filter },
+          ({ new: row }) => {
+            heard.push(`${person.role} ${row.order_number}`)
+          },
+        )
+        .on('system', {}, ({ status }) => status === 'ok' && resolve())
+        .subscribe()
+    })
+    return page
+  }
+  const pages = [await follow(manager), await follow(owner)]
+  const sell = (number: string) =>
+    sql('insert into sales (branch_id, order_number) values ($1, $2)', tenant.branchId, number)
+  await sell('1')
+  await vi.waitFor(() => expect(heard).toHaveLength(2))
+  await block(manager)
+  await sell('2')
+  await vi.waitFor(() => expect(heard).toContain('customer_admin 2'))
+  await sell('3')
+  await vi.waitFor(() => expect(heard).toContain('customer_admin 3'))
+  expect(heard).not.toContain('branch_manager 2')
+  for (const page of pages) await page.removeAllChannels()
 })
 
 it('stops an operator too', async () => {

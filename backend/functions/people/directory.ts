@@ -17,6 +17,8 @@ export interface DirectoryUser {
   has_account: boolean
   email_confirmed: boolean
   is_blocked: boolean
+  /** What matters most of the two. */
+  status: 'blocked' | 'pending' | 'verified'
   /** Only a Super Admin changes him. */
   is_protected: boolean
   last_sign_in: string | null
@@ -66,7 +68,10 @@ export async function readUsers(sql: Sql, page: z.output<typeof allUsers>): Prom
     sql,
     null,
     {
-      rows: `select * from (${PEOPLE}) as people where ${BY_STATE}`,
+      rows: `
+        select people.*,
+          case when is_blocked then 'blocked' when email_confirmed then 'verified' else 'pending' end as status
+        from (${PEOPLE}) as people where ${BY_STATE}`,
       params: [states],
       columns: ['full_name', 'email', 'role'],
       search: (wanted) => `

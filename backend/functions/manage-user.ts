@@ -1,6 +1,13 @@
 import { z } from 'zod'
 import { tellOfNewPhone } from './codes/secondFactor'
-import { allUsers, auditLog, findOrphans, readAuditLog, readUsers } from './people/directory'
+import {
+  allUsers,
+  auditLog,
+  type DirectoryReply,
+  findOrphans,
+  readAuditLog,
+  readUsers,
+} from './people/directory'
 import {
   block,
   blockUser,
@@ -49,7 +56,7 @@ const verifyEmail = z.object({ action: z.literal('verify_email'), userId: z.uuid
 
 export default serverFunction({
   access: 'signed-in',
-  input: z.discriminatedUnion('action', [
+  input: z.union([
     setPin,
     updateProfile,
     verifyEmail,
@@ -63,7 +70,7 @@ export default serverFunction({
     hardDeleteUser,
     deleteOrphan,
   ]),
-  async run(call): Promise<{ success: true; message?: string }> {
+  async run(call): Promise<{ success: true } & DirectoryReply> {
     const { input } = call
     if (input.action === 'set_pin') await givePin(call, input)
     else if (input.action === 'update_profile') await changeProfile(call, input)
@@ -77,7 +84,7 @@ export default serverFunction({
 })
 
 /** Reads answer rows, everything else a sentence. */
-async function runForOperator(call: Call, input: OperatorInput): Promise<object> {
+async function runForOperator(call: Call, input: OperatorInput): Promise<DirectoryReply> {
   const { sql } = call
   switch (input.action) {
     case 'get_all_users':

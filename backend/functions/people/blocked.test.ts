@@ -7,6 +7,7 @@ import {
   newPerson,
   newTenant,
   type Person,
+  serviceClient,
   startTestBackend,
   type Tenant,
   trustDevice,
@@ -104,11 +105,22 @@ it('hears nothing more of what happens, while his colleagues do', async () => {
   for (const page of pages) await page.removeAllChannels()
 })
 
-it('stops an operator too', async () => {
+it('stops an operator too, who is just steering a till', async () => {
   const operator = await newPerson(backend, 'global_admin')
   const page = await clientFor(backend, operator)
-  expect((await page.from('customers').select('id')).data).not.toHaveLength(0)
+  const session = { agent_user_id: operator.id, device_key: `pos:${tenant.terminalId}`, mode: 'mirror' }
+  const { data: made } = await page.from('support_screen_sessions').insert(session).select('id').single()
+  const device = serviceClient(backend)
+  const told = vi.fn()
+  await new Promise((resolve) => {
+    device
+      .channel(`support-mirror:${made!.id}`, { config: { private: true } })
+      .on('broadcast', { event: 'bye' }, told)
+      .subscribe(resolve)
+  })
   await block(operator)
+  await vi.waitFor(() => expect(told).toHaveBeenCalled())
+  await device.removeAllChannels()
   expect((await page.from('customers').select('id')).status).toBe(403)
   expect(await ask(page, 'delete-user', { userId: tenant.people.cashier.id })).toEqual({ status: 401 })
 })

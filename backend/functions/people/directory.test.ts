@@ -13,7 +13,7 @@ import {
   type Tenant,
 } from '../../testing'
 import { newSale, openShop } from '../sync-terminal-data/fixtures'
-import type { Orphans, UserAuditEntry, UserPage } from './directory'
+import type { DirectoryReply } from './directory'
 
 let backend: Backend
 let tenant: Tenant
@@ -32,9 +32,8 @@ beforeEach(async () => {
 const rows = async <Row>(text: string, ...params: unknown[]) =>
   (await backend.context.db.query<Row>(text, params)).rows
 
-interface Reply extends UserPage, Orphans {
+interface Reply extends Required<DirectoryReply> {
   error?: string
-  message?: string
 }
 
 async function manage(client: Client, action: string, fields: object = {}): Promise<Reply> {
@@ -43,10 +42,7 @@ async function manage(client: Client, action: string, fields: object = {}): Prom
   return data
 }
 
-const logOf = async (userId: string) => {
-  const { rows } = await manage(operator, 'get_audit_log', { userId })
-  return rows as unknown as UserAuditEntry[]
-}
+const logOf = async (userId: string) => (await manage(operator, 'get_audit_log', { userId })).logs
 const signIn = async (person: Pick<Person, 'email' | 'password'>) => {
   const page = await clientFor(backend)
   const { error } = await page.auth.signInWithPassword(person)
@@ -68,7 +64,7 @@ it('finds people by name, address, number, company and branch, and counts them a
   const found = async (search: string, status?: string[], more: object = {}) => {
     const filters = status ? [{ key: 'status', values: status }] : []
     const page = await manage(operator, 'get_all_users', { search, filters, ...more })
-    return page.rows.map(({ id }) => id)
+    return page.users.map(({ id }) => id)
   }
   for (const search of [
     'x-naidoo',
@@ -87,7 +83,7 @@ it('finds people by name, address, number, company and branch, and counts them a
   expect(await found(company!, ['pending'])).toEqual([waiter.id])
   const {
     total,
-    rows: page,
+    users: page,
     counts,
   } = await manage(operator, 'get_all_users', { search: company, skip: 4, limit: 1 })
   expect([page.length, total]).toEqual([1, 6])
@@ -120,7 +116,7 @@ it('is the operator’s alone, and Super Admins are changed by Super Admins', as
   }
   const { data } = await asSupport.functions.invoke('delete-user', { body: { userId: superAdmin.id } })
   expect(data.error).toContain('may not change this person')
-  const [listed] = (await manage(asSupport, 'get_all_users', { search: superAdmin.email })).rows
+  const [listed] = (await manage(asSupport, 'get_all_users', { search: superAdmin.email })).users
   expect(listed).toMatchObject({ is_protected: true })
 })
 

@@ -55,14 +55,20 @@ const BY_STATE = `
   ($1::text[] is null or 'blocked' = any ($1) and is_blocked
     or 'verified' = any ($1) and email_confirmed or 'pending' = any ($1) and not email_confirmed)`
 
-export interface UserPage {
-  rows: DirectoryUser[]
-  total: number
+/** What the one function answers to all that is asked of it: rows, or a sentence. */
+export interface DirectoryReply {
+  message?: string
+  /** Of what was found, on all pages. */
+  total?: number
+  users?: DirectoryUser[]
   /** Of all people, whatever the list is narrowed to. */
-  counts: { all: number; pending: number; blocked: number }
+  counts?: { all: number; pending: number; blocked: number }
+  auth_orphans?: Orphan[]
+  profile_orphans?: Orphan[]
+  logs?: UserAuditEntry[]
 }
 
-export async function readUsers(sql: Sql, page: z.output<typeof allUsers>): Promise<UserPage> {
+export async function readUsers(sql: Sql, page: z.output<typeof allUsers>): Promise<DirectoryReply> {
   const states = page.filters.find(({ key }) => key === 'status')?.values ?? null
   const { rows, total } = await readPage<DirectoryUser>(
     sql,
@@ -82,14 +88,14 @@ export async function readUsers(sql: Sql, page: z.output<typeof allUsers>): Prom
     },
     { ...page, filters: page.filters.filter(({ key }) => key !== 'status') },
   )
-  const [counts] = await jsonRows<UserPage['counts']>(
+  const [counts] = await jsonRows<NonNullable<DirectoryReply['counts']>>(
     sql,
     `select count(*) as all, count(*) filter (where not email_confirmed) as pending,
        count(*) filter (where is_blocked) as blocked
      from (${PEOPLE}) as people`,
     [],
   )
-  return { rows, total, counts: counts! }
+  return { users: rows, total, counts }
 }
 
 /** Numbers are stored as +27..., and typed as people say them: "082 555". */
@@ -104,12 +110,6 @@ export interface Orphan {
   last_sign_in: string | null
 }
 
-export interface Orphans {
-  total: number
-  auth_orphans: Orphan[]
-  profile_orphans: Orphan[]
-}
-
 /**
  * An account is made a moment before its profile. Floor staff have a made-up address and never had an account, and whoever
  * was dismissed has neither.
@@ -121,7 +121,7 @@ const ORPHANS = `
   select id, 'profile', email, created_at, null from profiles
   where email not like '%.internal' and not exists (select from auth.users where id = profiles.id)`
 
-export async function findOrphans(sql: Sql): Promise<Orphans> {
+export async function findOrphans(sql: Sql): Promise<DirectoryReply> {
   const orphans = await jsonRows<Orphan>(sql, `${ORPHANS} order by created_at, id`, [])
   return {
     total: orphans.length,
@@ -154,8 +154,11 @@ export const auditLog = pageFields.extend({
   userId: z.uuid().nullish(),
 })
 
-export const readAuditLog = (sql: Sql, { userId = null, ...page }: z.output<typeof auditLog>) =>
-  readPage<UserAuditEntry>(
+export async function readAuditLog(
+  sql: Sql,
+  { userId = null, ...page }: z.output<typeof auditLog>,
+): Promise<DirectoryReply> {
+  const { rows, total } = await readPage<UserAuditEntry>(
     sql,
     null,
     {
@@ -172,3 +175,5 @@ export const readAuditLog = (sql: Sql, { userId = null, ...page }: z.output<type
     },
     page,
   )
+  return { logs: rows, total }
+}

@@ -247,6 +247,7 @@ begin
   delete from internal.second_factors where user_id = _user_id;
   delete from internal.waiter_code_verifiers where user_id = _user_id;
   delete from internal.manager_approvals where manager_id = _user_id;
+  perform internal.end_support_by(_user_id);
   update profiles set
     email = null, email_confirmed = false, waiter_code = null, avatar_url = null,
     phone = null, phone_mfa_verified_at = null, marketing_consent = false,
@@ -266,6 +267,7 @@ begin
   update auth.users set banned_until = now() + interval '100 years' where id = _user_id;
   delete from auth.sessions where user_id = _user_id;
   delete from internal.manager_approvals where manager_id = _user_id;
+  perform internal.end_support_by(_user_id);
 end $$;
 
 create function internal.unblock(_user_id uuid) returns void

@@ -63,7 +63,7 @@ export function OrphanList() {
   )
   if (error && !data) return <LoadError what="The orphans" error={error} onRetry={refetch} />
   if (!data) return <Skeleton className="h-72" />
-  if (data.total === 0) {
+  if (data.accounts.length + data.profiles.length === 0) {
     return (
       <EmptyState
         icon={CircleCheck}
@@ -89,7 +89,7 @@ export function OrphanList() {
   ]
   return (
     <>
-      {data.auth_orphans.length > 0 && (
+      {data.accounts.length > 0 && (
         <Section
           title="Accounts without profiles"
           note="They can sign in, and find nothing. Older than a day."
@@ -97,18 +97,18 @@ export function OrphanList() {
           <DataTable
             name="accounts"
             label="Accounts without profiles"
-            rows={data.auth_orphans}
+            rows={data.accounts}
             columns={ACCOUNT_COLUMNS}
             rowMenu={menuOf}
           />
         </Section>
       )}
-      {data.profile_orphans.length > 0 && (
+      {data.profiles.length > 0 && (
         <Section title="Profiles without accounts" note="They can’t sign in until they are invited again.">
           <DataTable
             name="profiles"
             label="Profiles without accounts"
-            rows={data.profile_orphans}
+            rows={data.profiles}
             columns={PROFILE_COLUMNS}
             rowMenu={menuOf}
           />

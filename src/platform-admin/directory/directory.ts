@@ -1,47 +1,55 @@
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
-import { callServerFunction } from '@/core/serverFunctions'
-import type { ServedRows, WantedPage } from '@/ui/dataTable/servedRows'
-import type {
-  DirectoryUser,
-  Orphan,
-  Orphans,
-  UserAuditEntry,
-  UserPage,
-} from '../../../backend/functions/people/directory'
+import { callServerFunction, type FunctionReply } from '@/core/serverFunctions'
+import type { ServedRows } from '@/ui/dataTable/servedRows'
 
-export type { DirectoryUser, Orphan, UserAuditEntry }
+type Reply = FunctionReply<'manage-user'>
+export type DirectoryUser = NonNullable<Reply['users']>[number]
+export type Orphan = NonNullable<Reply['auth_orphans']>[number]
+export type UserAuditEntry = NonNullable<Reply['logs']>[number]
 
 /** All that the page shows comes from one function, and each act may change any of it. */
 export const DIRECTORY = 'manage-user'
 
-type Request = Parameters<typeof callServerFunction<'manage-user'>>[1]
-
-/** Reads answer more than the sentence that acts do. */
-async function read<Reply>(request: Request): Promise<Reply> {
-  const reply: object = await callServerFunction('manage-user', request)
-  return reply as Reply
-}
-
 export const allUsers: ServedRows<DirectoryUser> = {
   queryKey: [DIRECTORY, 'get_all_users'],
-  read: (wanted: WantedPage) => read<UserPage>({ action: 'get_all_users', ...wanted }),
+  async read(wanted) {
+    const { users = [], total = 0 } = await callServerFunction('manage-user', {
+      action: 'get_all_users',
+      ...wanted,
+    })
+    return { rows: users, total }
+  },
 }
 
 export const userCounts = {
   queryKey: [DIRECTORY, 'counts'],
-  queryFn: async () => (await read<UserPage>({ action: 'get_all_users', limit: 1 })).counts,
+  async queryFn() {
+    const { counts } = await callServerFunction('manage-user', { action: 'get_all_users', limit: 1 })
+    return counts!
+  },
 }
 
 export const orphans = {
   queryKey: [DIRECTORY, 'detect_orphans'],
-  queryFn: () => read<Orphans>({ action: 'detect_orphans' }),
+  async queryFn() {
+    const { auth_orphans = [], profile_orphans = [] } = await callServerFunction('manage-user', {
+      action: 'detect_orphans',
+    })
+    return { accounts: auth_orphans, profiles: profile_orphans }
+  },
 }
 
 export const auditLogOf = (userId: string | null): ServedRows<UserAuditEntry> => ({
   queryKey: [DIRECTORY, 'get_audit_log', userId],
-  read: (wanted) =>
-    read<{ rows: UserAuditEntry[]; total: number }>({ action: 'get_audit_log', userId, ...wanted }),
+  async read(wanted) {
+    const { logs = [], total = 0 } = await callServerFunction('manage-user', {
+      action: 'get_audit_log',
+      userId,
+      ...wanted,
+    })
+    return { rows: logs, total }
+  },
 })
 
 export const activeClients = {

@@ -182,6 +182,13 @@ describe('somebody whose sales still wait on a till', () => {
       cashier.id,
     )
     expect(left[0]!.text).not.toMatch(new RegExp(`${cashier.fullName}|${cashier.email}`))
+    const written = await rows<{ text: string }>(
+      `select new_data::text as text from audit_logs where record_id = $1
+       union all select to_jsonb(risk)::text from security_audit_log as risk where tenant_id = $2`,
+      cashier.id,
+      shop.tenant.id,
+    )
+    expect(written.filter(({ text }) => text.includes(cashier.fullName))).toEqual([])
     const again = {
       ...{ fullName: 'New', role: 'branch_user', email: cashier.email, waiterCode: null },
       ...{ customerId: shop.tenant.id, branchId: shop.tenant.branchId },

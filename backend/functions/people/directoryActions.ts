@@ -98,8 +98,9 @@ export async function deleteForGood(call: Call, { userId }: z.output<typeof hard
   mustBeSomebodyElse(call, userId, 'delete')
   const person = await administeredPerson(call, userId)
   await settle(sql, async () => {
+    // First of all: what is written down of a dismissal names him.
+    await sql.query(`update profiles set full_name = 'Deleted person', email = null where id = $1`, [userId])
     await sql.query('select internal.dismiss($1)', [userId])
-    await sql.query(`update profiles set full_name = 'Deleted person' where id = $1`, [userId])
   })
   await noteAct(call, 'hard_delete_user', userId)
   await call.removeFolder('avatars', userId)
@@ -111,18 +112,19 @@ export async function reassign(call: Call, input: z.output<typeof reassignUser>)
   mustBeSomebodyElse(call, input.userId, 'move')
   const userId = await followMoves(call, input.userId)
   const person = await administeredPerson(call, userId)
-  const { rows } = await sql.query<{ company: string; branch: string | null }>(
-    `select customers.name as company, branches.name as branch
+  const { rows } = await sql.query<{ company: string; branch: string | null; hasCode: boolean }>(
+    `select customers.name as company, branches.name as branch,
+       exists (select from profiles where id = $3 and waiter_code <> '') as "hasCode"
      from customers left join branches on branches.customer_id = customers.id and branches.id = $2 and branches.is_active
      where customers.id = $1 and customers.is_active and ($2 is null or branches.id is not null)`,
-    [input.newCustomerId, input.newBranchId ?? null],
+    [input.newCustomerId, input.newBranchId ?? null, userId],
   )
   const [place] = rows
   if (!place) throw new Refusal('This client or branch isn’t active any more. Choose again.')
   const to = place.branch ? `${place.company}, ${place.branch}` : place.company
   const movedTo = await moveHere(call, person, input.newCustomerId, input.newBranchId ?? null)
   await noteAct(call, 'reassign_user', userId, { to, ...(movedTo !== userId && { moved_to: movedTo }) })
-  return `${nameOf(person)} now works for ${to}`
+  return `${nameOf(person)} now works for ${to}.${place.hasCode ? ' The PIN has ended: assign a new one in Users.' : ''}`
 }
 
 /** Somebody else may have moved him a moment ago, or the last answer was lost. */

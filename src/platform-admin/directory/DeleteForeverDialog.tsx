@@ -46,8 +46,8 @@ export function DeleteForeverDialog({ user, onClose }: { user: DirectoryUser; on
         <DialogBody className="grid content-start gap-4">
           <p>
             The account, roles, permissions and assignments end, and name, phone, addresses, contacts and
-            photo are erased. Sales, hours and audit entries stay, for the law asks for them, and say “Deleted
-            person”. Pay records stay in HR.
+            photo are erased. Sales and hours stay, for the law asks for them, and say “Deleted person”. Audit
+            entries and pay records stay as they were written.
           </p>
           <Field label={`Type ${WORD} to confirm:`}>
             {(aria) => (

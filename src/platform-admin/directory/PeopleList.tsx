@@ -52,12 +52,7 @@ const COLUMNS: DataColumn<DirectoryUser>[] = [
     key: 'full_name',
     header: 'Name',
     searchable: true,
-    cell: (user) => (
-      <span className="truncate">
-        {titleOf(user)}
-        {user.is_protected && <span className="text-muted-foreground"> · Super Admin required</span>}
-      </span>
-    ),
+    cell: titleOf,
   },
   {
     key: 'email',
@@ -93,6 +88,9 @@ const COLUMNS: DataColumn<DirectoryUser>[] = [
   },
 ]
 
+/** In place of what an equal could do with him. */
+const SUPER_ADMIN_REQUIRED = { label: 'Super Admin required', disabled: true, onSelect: () => {} }
+
 /** Everybody who works with the system, whatever his company. */
 export function PeopleList({ onShowHistory }: { onShowHistory: (userId: string) => void }) {
   const { user: self } = useAuth()
@@ -122,7 +120,7 @@ export function PeopleList({ onShowHistory }: { onShowHistory: (userId: string) 
 
   function menuOf(user: DirectoryUser): MenuActions {
     const history = { label: 'View audit history', onSelect: () => onShowHistory(user.id) }
-    if (user.is_protected) return [history]
+    if (user.is_protected) return [history, SUPER_ADMIN_REQUIRED]
     const isOther = user.id !== self?.id
     return [
       !user.email_confirmed &&

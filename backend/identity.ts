@@ -38,13 +38,13 @@ export async function isBlocked(sql: Sql, { userId }: Caller): Promise<boolean> 
 
 /**
  * A token outlives its session by up to an hour. Whoever was dismissed, blocked, or shut out by a new password, would use it to make
- * himself another way in.
+ * himself another way in. Who was just signing in when he was blocked has a session all the same.
  */
 export async function hasEnded(sql: Sql, { userId, claims }: Caller): Promise<boolean> {
   if (!userId) return false
-  const { rows } = await sql.query('select from auth.sessions where id::text = $1 and user_id = $2', [
-    claims.session_id ?? null,
-    userId,
-  ])
+  const { rows } = await sql.query(
+    'select from auth.sessions where id::text = $1 and user_id = $2 and not access.is_blocked(user_id)',
+    [claims.session_id ?? null, userId],
+  )
   return rows.length === 0
 }

@@ -49,6 +49,9 @@ it('opens nothing with a page that was left open, and nothing new, until somebod
   const himself = page.from('profiles').update({ blocked_at: null }).eq('id', manager.id)
   expect((await himself.select()).status).toBe(403)
   expect((await page.rpc('administered_people')).status).toBe(403)
+  // He was signing in at that very moment.
+  const { session_id } = JSON.parse(atob(before.session!.access_token.split('.')[1]!))
+  await sql('insert into auth.sessions (id, user_id) values ($1, $2)', session_id, manager.id)
   const rename = { action: 'update_profile', userId: manager.id, updates: { full_name: 'X' } }
   expect(await ask(page, 'manage-user', rename)).toEqual({ status: 401 })
   // What anybody may ask answers him as it answers a stranger.

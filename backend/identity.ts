@@ -30,15 +30,21 @@ export async function owesCode(sql: Sql, { userId, claims }: Caller): Promise<bo
   return rows[0]!.owes
 }
 
+export async function isBlocked(sql: Sql, { userId }: Caller): Promise<boolean> {
+  if (!userId) return false
+  const { rows } = await sql.query<{ is: boolean }>('select access.is_blocked($1) as is', [userId])
+  return rows[0]!.is
+}
+
 /**
- * A token outlives its session by up to an hour. Whoever was dismissed, or shut out by a new password, would use it to make
- * himself another way in.
+ * A token outlives its session by up to an hour. Whoever was dismissed, blocked, or shut out by a new password, would use it to make
+ * himself another way in. Who was just signing in when he was blocked has a session all the same.
  */
 export async function hasEnded(sql: Sql, { userId, claims }: Caller): Promise<boolean> {
   if (!userId) return false
-  const { rows } = await sql.query('select from auth.sessions where id::text = $1 and user_id = $2', [
-    claims.session_id ?? null,
-    userId,
-  ])
+  const { rows } = await sql.query(
+    'select from auth.sessions where id::text = $1 and user_id = $2 and not access.is_blocked(user_id)',
+    [claims.session_id ?? null, userId],
+  )
   return rows.length === 0
 }

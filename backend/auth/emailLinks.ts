@@ -78,17 +78,25 @@ export async function sendRecoveryLink(
       )
     }
     const account = await findAccount(sql, 'email', email)
-    if (!account) return
-    const link = await newLink(context, sql, account.id, 'recovery', request.redirectTo)
-    await queueEmail(sql, {
-      to: email,
-      subject: 'Reset your Tillora password',
-      text: [
-        'Somebody asked to reset the password of your Tillora account.',
-        `To choose a new password, open this link within an hour. It works once.\n${link}`,
-        'If it was not you, you need not do anything: your password stays as it is.',
-      ].join('\n\n'),
-    })
+    if (account) await mailRecoveryLink(context, sql, account, request.redirectTo)
+  })
+}
+
+export async function mailRecoveryLink(
+  context: BackendContext,
+  sql: Sql,
+  account: Account,
+  redirectTo: string | undefined,
+): Promise<void> {
+  const link = await newLink(context, sql, account.id, 'recovery', redirectTo)
+  await queueEmail(sql, {
+    to: account.email!,
+    subject: 'Reset your Tillora password',
+    text: [
+      'Somebody asked to reset the password of your Tillora account.',
+      `To choose a new password, open this link within an hour. It works once.\n${link}`,
+      'If it was not you, you need not do anything: your password stays as it is.',
+    ].join('\n\n'),
   })
 }
 

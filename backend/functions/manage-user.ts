@@ -1,5 +1,29 @@
 import { z } from 'zod'
 import { tellOfNewPhone } from './codes/secondFactor'
+import {
+  allUsers,
+  auditLog,
+  type DirectoryReply,
+  findOrphans,
+  readAuditLog,
+  readUsers,
+} from './people/directory'
+import {
+  block,
+  blockUser,
+  deleteForGood,
+  deleteOrphan,
+  hardDeleteUser,
+  mailNewPassword,
+  mustBeOperator,
+  noteAct,
+  reassign,
+  reassignUser,
+  removeOrphan,
+  resetPassword,
+  unblock,
+  unblockUser,
+} from './people/directoryActions'
 import { fullName, phoneNumber } from './people/hire'
 import { administeredPerson, settle } from './people/reach'
 import { mustBeFree, ownStaffCode } from './people/staffCode'
@@ -32,15 +56,68 @@ const verifyEmail = z.object({ action: z.literal('verify_email'), userId: z.uuid
 
 export default serverFunction({
   access: 'signed-in',
-  input: z.union([setPin, updateProfile, verifyEmail]),
-  async run(call) {
+  input: z.union([
+    setPin,
+    updateProfile,
+    verifyEmail,
+    allUsers,
+    auditLog,
+    z.object({ action: z.literal('detect_orphans') }),
+    resetPassword,
+    blockUser,
+    unblockUser,
+    reassignUser,
+    hardDeleteUser,
+    deleteOrphan,
+  ]),
+  async run(call): Promise<{ success: true } & DirectoryReply> {
     const { input } = call
     if (input.action === 'set_pin') await givePin(call, input)
     else if (input.action === 'update_profile') await changeProfile(call, input)
-    else await confirmAddress(call, input.userId)
+    else if (input.action === 'verify_email') await confirmAddress(call, input.userId)
+    else {
+      await mustBeOperator(call)
+      return { success: true, ...(await runForOperator(call, input)) }
+    }
     return { success: true }
   },
 })
+
+/** Reads answer rows, everything else a sentence. */
+async function runForOperator(call: Call, input: OperatorInput): Promise<DirectoryReply> {
+  const { sql } = call
+  switch (input.action) {
+    case 'get_all_users':
+      return readUsers(sql, input)
+    case 'get_audit_log':
+      return readAuditLog(sql, input)
+    case 'detect_orphans':
+      return findOrphans(sql)
+    case 'reset_password':
+      return { message: await mailNewPassword(call, input) }
+    case 'block_user':
+      return { message: await block(call, input) }
+    case 'unblock_user':
+      return { message: await unblock(call, input) }
+    case 'reassign_user':
+      return { message: await reassign(call, input) }
+    case 'hard_delete_user':
+      return { message: await deleteForGood(call, input) }
+    case 'delete_orphan':
+      return { message: await removeOrphan(call, input) }
+  }
+}
+
+type OperatorInput =
+  | z.output<typeof allUsers>
+  | z.output<typeof auditLog>
+  | { action: 'detect_orphans' }
+  | z.output<typeof resetPassword>
+  | z.output<typeof blockUser>
+  | z.output<typeof unblockUser>
+  | z.output<typeof reassignUser>
+  | z.output<typeof hardDeleteUser>
+  | z.output<typeof deleteOrphan>
 
 type Call = FunctionCall<unknown>
 
@@ -87,5 +164,6 @@ async function confirmAddress(call: Call, userId: string): Promise<void> {
   if (rows[0]!.isSure && (await accounts.find('id', userId))) {
     await accounts.change(userId, { email_confirm: true })
   }
+  if (rows[0]!.isSure) await noteAct(call, 'verify_email', userId)
   await sql.query('update profiles set email_confirmed = true where id = $1', [userId])
 }

@@ -25,13 +25,14 @@ export default serverFunction({
     const { sql, input } = call
     await administeredPerson(call, input.userId)
     await mustMayAppoint(call, input.newRole)
-    await settle(sql, () =>
-      sql.query(
+    await settle(sql, async () => {
+      await sql.query('select internal.keep_a_super_admin($1)', [input.userId])
+      await sql.query(
         `insert into user_roles (user_id, role) values ($1, $2)
          on conflict (user_id) do update set role = excluded.role where user_roles.role <> excluded.role`,
         [input.userId, input.newRole],
-      ),
-    )
+      )
+    })
     return { success: true, message: 'Role updated successfully' }
   },
 })

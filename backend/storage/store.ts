@@ -30,3 +30,17 @@ export async function storePublicFile(
   }
   return `/object/public/${bucketId}/${name}`
 }
+
+/** Removes all that lies below a folder, such as somebody's pictures. */
+export async function removeFolder(
+  context: BackendContext,
+  sql: Sql,
+  bucketId: string,
+  folder: string,
+): Promise<void> {
+  const { rows } = await sql.query<{ version: string }>(
+    'delete from storage.objects where bucket_id = $1 and starts_with(name, $2) returning version',
+    [bucketId, `${folder}/`],
+  )
+  await filesOf(context).remove(rows.map(({ version }) => version))
+}

@@ -2,6 +2,7 @@ import { backendClient } from '@/core/backendClient'
 import { hasPage } from '@/core/routes/routes'
 import { callServerFunction, type ServerFunctionError } from '@/core/serverFunctions'
 import { clearMfaVerified } from '@/core/session/mfaDevice'
+import { ACCOUNT_BLOCKED } from '@/shared/failures/causes'
 import { arrivingClient } from './arrival'
 import { confirmFacesOf } from './face/faceBrowser'
 import { logLoginAttempt, precheckLoginIp } from './loginAttempts'
@@ -42,6 +43,9 @@ export async function signInWithPassword(email: string, password: string): Promi
   const { error } = await arrivingClient().auth.signInWithPassword({ email, password })
   if (error) {
     await logLoginAttempt(email, false, error.message)
+    if (error.code === 'user_banned') {
+      throw new SignInRefusal(ACCOUNT_BLOCKED.title, error.code, ACCOUNT_BLOCKED.hint)
+    }
     throw new SignInRefusal(error.message, error.code)
   }
   await logLoginAttempt(email, true)

@@ -30,7 +30,7 @@ export const pageFields = z.object({
 })
 
 interface List {
-  /** A query whose $1 is the company, followed by `params`. Its rows have an id. */
+  /** A query whose $1 is the company, followed by `params`. Its rows have an id. A list of all companies has `params` alone. */
   rows: string
   params?: readonly unknown[]
   /** A column with amounts that are added up, over all pages. */
@@ -50,11 +50,11 @@ export const anywhereIn =
 /** A page of a list that grows without end, and how many rows there are in all. */
 export async function readPage<Row extends { id: string }>(
   sql: Sql,
-  { customerId }: Pick<Scope, 'customerId'>,
+  company: Pick<Scope, 'customerId'> | null,
   { rows, params: more = [], columns, search: searchedBy, summed }: List,
   { search, filters, sort, skip, limit }: z.output<typeof pageFields>,
 ): Promise<{ rows: Row[]; total: number; sum: number }> {
-  const params: unknown[] = [customerId, ...more]
+  const params: unknown[] = [...(company ? [company.customerId] : []), ...more]
   const given = (value: unknown) => `$${params.push(value)}`
   const named = (key: string) => {
     if (columns.includes(key)) return `"${key}"`

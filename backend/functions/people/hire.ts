@@ -34,7 +34,7 @@ export interface Hired {
 }
 
 /** Lists know by this ending that somebody has no mailbox. */
-const NO_MAILBOX = '@staff.internal'
+export const NO_MAILBOX = '@staff.internal'
 
 /** Takes somebody on, or finds that the same request has done it. */
 export async function hire(

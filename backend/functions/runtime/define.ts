@@ -25,6 +25,8 @@ export interface Accounts {
    * session, which still owes the code of his second factor.
    */
   signInToken(id: string): Promise<string>
+  /** Mails the owner of a confirmed account the link to a new password. */
+  mailNewPassword(account: Account): Promise<void>
   remove(id: string): Promise<void>
 }
 
@@ -55,6 +57,8 @@ export interface FunctionCall<Input> {
    * address on this server. The last thing that a function does: a refusal after it would leave the content behind.
    */
   storeFile(bucket: string, path: string, content: Blob): Promise<string>
+  /** Removes what lies below a folder of a bucket. Like `storeFile` the last thing that a function does. */
+  removeFolder(bucket: string, folder: string): Promise<void>
   /** Keeps what was written so far even when the function refuses later: a wrong PIN stays counted. */
   keep(): Promise<void>
   setting(name: string): string | undefined

@@ -1,13 +1,13 @@
 import type { z } from 'zod'
 import { changeAccount, createAccount, deleteAccount, findAccount } from '../../auth/accounts'
-import { inviteAccount, pageOf } from '../../auth/emailLinks'
+import { inviteAccount, mailRecoveryLink, pageOf } from '../../auth/emailLinks'
 import { newSignInToken } from '../../auth/oneTimeTokens'
 import { type BackendContext, HttpError } from '../../context'
 import { isDatabaseError, type Sql } from '../../db/database'
 import { ANONYMOUS, type Caller, hasEnded, owesCode } from '../../identity'
 import { queueEmail, queueSms } from '../../outbox'
 import { signedAddress } from '../../storage/sign'
-import { storePublicFile } from '../../storage/store'
+import { removeFolder, storePublicFile } from '../../storage/store'
 import { type Access, type FunctionCall, Refusal, type ServerFunction } from './define'
 
 /** The embedded database serves nobody else meanwhile, so a function that hangs must not hold it for ever. */
@@ -58,6 +58,7 @@ export async function runFunction(
           signToken: context.signToken,
           signFile: async (...file) => `/storage/v1${await signedAddress(context, ...file)}`,
           storeFile: async (...file) => `/storage/v1${await storePublicFile(context, sql, caller, ...file)}`,
+          removeFolder: (...folder) => removeFolder(context, sql, ...folder),
           setting: context.setting,
           answer,
         }),
@@ -107,15 +108,17 @@ async function askFirst(
   return ask!({ input: checked.data, request, address, setting, read, backendUrl: publicUrl() })
 }
 
-/** What anyone may call also answers a device whose session has run out, or whose person owes a code. */
+/** What anyone may call also answers a device whose session has ended, or whose person owes a code. */
 async function callerFor(context: BackendContext, access: Access, request: Request): Promise<Caller> {
   const caller = await context.callerOf(request).catch((error) => {
     if (access === 'anyone' && error instanceof HttpError) return ANONYMOUS
     throw error
   })
-  if (access !== 'anyone' && (caller.role === 'anon' || (await hasEnded(context.db, caller)))) {
+  const isGone = await hasEnded(context.db, caller)
+  if (access !== 'anyone' && (caller.role === 'anon' || isGone)) {
     throw new HttpError(401, { error: 'Please sign in first.', message: 'Please sign in first.' })
   }
+  if (isGone) return ANONYMOUS
   if (access === 'arriving' || !(await owesCode(context.db, caller))) return caller
   if (access === 'anyone') return ANONYMOUS
   const text = 'Please enter the code that was sent to your phone first.'
@@ -168,6 +171,7 @@ function servicesOf(
       change: (id, change) => changeAccount(sql, id, change),
       invite: (invited) => inviteAccount(context, sql, invited),
       signInToken: (id) => newSignInToken(sql, id),
+      mailNewPassword: (account) => mailRecoveryLink(context, sql, account, '/reset-password'),
       remove: (id) => deleteAccount(sql, id),
     },
     sendEmail: async (message) => void (await queueEmail(sql, message)),

@@ -18,6 +18,15 @@ language sql stable security definer set search_path = public, pg_temp as $$
   select access.rank((select role from user_roles where user_id = (select access.caller())))
 $$;
 
+-- Super Admins, to all who are none themselves: nobody changes them.
+create function access.protected_people() returns uuid[]
+language sql stable security definer set search_path = public, pg_temp as $$
+  select array(
+    select user_id from user_roles
+    where role = 'super_admin'
+      and not exists (select from user_roles where user_id = (select access.caller()) and role = 'super_admin'))
+$$;
+
 -- The people whose role, rights, PIN, phone and face the caller may change. An administrator of a whole company:
 -- everybody who works in it alone, himself too. Franchisees, administrators of branches and whoever holds
 -- `manage_users`: people below them who work nowhere else. One who works for two companies is the operator's.
@@ -30,7 +39,7 @@ declare
   _branches constant uuid[] := access.branches('admin', '{manage_users}');
 begin
   if _rank = 0 then
-    return array(select id from profiles);
+    return array(select id from profiles where id <> all (access.protected_people()));
   end if;
   return array(
     select a.user_id
@@ -113,7 +122,10 @@ begin
 end $$;
 
 create function access.administers(_user_id uuid) returns boolean language sql stable as $$
-  select access.is_operator() or coalesce(_user_id = any (access.people()), false)
+  select case
+    when access.is_operator() then _user_id <> all (access.protected_people())
+    else coalesce(_user_id = any (access.people()), false)
+  end
 $$;
 
 -- Whether the caller may give or take a right at a branch or, without one, in the whole company: only what he holds

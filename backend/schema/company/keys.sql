@@ -132,6 +132,7 @@ create index on audit_logs (branch_id, created_at);
 create index on audit_logs (user_id);
 create index on audit_logs (record_id);
 create index on audit_logs (created_at);
+create index on audit_logs (created_at) where table_name = 'user_directory';
 
 alter table events
   add foreign key (tenant_id) references customers,

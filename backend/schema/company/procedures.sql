@@ -26,6 +26,7 @@ language sql stable set search_path = public as $$
       order by permission)
   from profiles as person
   where nullif(trim(waiter_code), '') is not null
+    and blocked_at is null
     and exists (
       select from user_assignments
       where user_id = person.id and customer_id = _customer_id and (branch_id is null or branch_id = _branch_id)
@@ -211,11 +212,30 @@ create function administered_people() returns uuid[] language sql stable as $$
 $$;
 revoke execute on function administered_people() from public, anon;
 
+-- Without a Super Admin nobody could let in another one. Of two who shut each other out in the same moment the second waits
+-- here, and then is the last.
+create function internal.keep_a_super_admin(_leaver_id uuid) returns void
+language plpgsql set search_path = public as $$
+begin
+  if not exists (select from user_roles where user_id = _leaver_id and role = 'super_admin') then
+    return;
+  end if;
+  perform pg_advisory_xact_lock(hashtext('super admins'));
+  if not exists (
+    select from user_roles join auth.users as account on account.id = user_id
+    where role = 'super_admin' and user_id <> _leaver_id
+      and email_confirmed_at is not null and coalesce(banned_until, '-infinity') <= now())
+  then
+    raise exception 'This is the last Super Admin who can sign in.' using errcode = '23514';
+  end if;
+end $$;
+
 -- Dismisses somebody. Old sales and those that still wait on a till are his, so the profile keeps his name; everything
 -- that lets him in or says how to reach him goes, and his address is free for whoever is invited next.
 create function internal.dismiss(_user_id uuid) returns void
 language plpgsql set search_path = public as $$
 begin
+  perform internal.keep_a_super_admin(_user_id);
   delete from auth.users where id = _user_id;
   delete from user_roles where user_id = _user_id;
   delete from user_permissions where user_id = _user_id;
@@ -227,10 +247,32 @@ begin
   delete from internal.second_factors where user_id = _user_id;
   delete from internal.waiter_code_verifiers where user_id = _user_id;
   delete from internal.manager_approvals where manager_id = _user_id;
+  perform internal.end_support_by(_user_id);
   update profiles set
     email = null, email_confirmed = false, waiter_code = null, avatar_url = null,
     phone = null, phone_mfa_verified_at = null, marketing_consent = false,
     address_line_1 = null, address_line_2 = null, city = null, province = null, postal_code = null, country = null,
     emergency_contact_name = null, emergency_contact_phone = null, emergency_contact_relationship = null
   where id = _user_id;
+end $$;
+
+-- Shuts somebody out everywhere, until he is let in again: his account opens no session and renews none, and every request
+-- with a token that is still good asks `access.caller()`. Tills leave him out of their staff, and what he has allowed there
+-- but nobody has done yet counts no more.
+create function internal.block(_user_id uuid) returns void
+language plpgsql set search_path = public as $$
+begin
+  perform internal.keep_a_super_admin(_user_id);
+  update profiles set blocked_at = coalesce(blocked_at, now()) where id = _user_id;
+  update auth.users set banned_until = now() + interval '100 years' where id = _user_id;
+  delete from auth.sessions where user_id = _user_id;
+  delete from internal.manager_approvals where manager_id = _user_id;
+  perform internal.end_support_by(_user_id);
+end $$;
+
+create function internal.unblock(_user_id uuid) returns void
+language plpgsql set search_path = public as $$
+begin
+  update profiles set blocked_at = null where id = _user_id;
+  update auth.users set banned_until = null where id = _user_id;
 end $$;

@@ -84,6 +84,21 @@ language sql stable security definer set search_path = public, pg_temp as $$
       and (device_key = _device or agent_user_id = access.caller() and access.is_operator()))
 $$;
 
+-- An open channel lets its agent go on for as long as his token is good. So when he may do nothing any more, the screen is told
+-- to leave, as he would tell it himself.
+create function internal.end_support_by(_agent_id uuid) returns void
+language sql set search_path = public as $$
+  with ended as (
+    update support_screen_sessions set status = 'ended', ended_at = now()
+    where agent_user_id = _agent_id and status in ('requested', 'active')
+    returning id, mode)
+  select case mode
+    when 'mirror' then realtime.send('{}', 'bye', 'support-mirror:' || id, true)
+    else realtime.send('{"kind": "bye"}', 'signal', 'support-screen:' || id, true)
+  end
+  from ended
+$$;
+
 -- Screens say that they are there, and only operators hear of it: a display's name is its pairing code.
 create policy support_devices_joined on realtime.messages for select to anon
   using (realtime.topic() = 'support-screen-presence' and auth.jwt() ? 'device' and extension = 'broadcast');

@@ -79,7 +79,8 @@ begin
   return null;
 end $$;
 create trigger note_new_name after update on profiles
-  for each row when (old.full_name <> new.full_name and new.customer_id is not null)
+  -- Without an address he has left, and his name goes because nobody shall find it any more.
+  for each row when (old.full_name <> new.full_name and new.customer_id is not null and new.email is not null)
   execute function note_new_name();
 
 create function note_till_action() returns trigger

@@ -7,4 +7,5 @@ export default officePage({
   icon: Users,
   portals: ['admin'],
   words: 'staff people accounts',
+  load: () => import('./UserDirectory'),
 })

@@ -1,0 +1,52 @@
+import { callServerFunction } from '@/core/serverFunctions'
+import { z } from '@/shared/zod'
+import { FormField } from '@/ui/Form'
+import { FormDialog } from '@/ui/record/FormDialog'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
+import { Textarea } from '@/ui/Textarea'
+import { type DirectoryUser, namedOf } from './directory'
+import { REFRESH, tellHisTills } from './useAccountActions'
+
+interface BlockDialogProps {
+  user: DirectoryUser | null
+  onClose: () => void
+}
+
+export const BlockDialog = ({ user, onClose }: BlockDialogProps) => (
+  <FormDialog open={Boolean(user)} onClose={onClose}>
+    {user && <BlockForm user={user} />}
+  </FormDialog>
+)
+
+const schema = z.object({ reason: z.string().check(z.maxLength(1000, 'At most 1000 characters')) })
+const NO_REASON = { reason: '' }
+
+function BlockForm({ user }: { user: DirectoryUser }) {
+  const form = useRecordForm({
+    schema,
+    record: NO_REASON,
+    save: ({ values: { reason } }) =>
+      callServerFunction('manage-user', { action: 'block_user', userId: user.id, reason }),
+    success: ({ message }) => message ?? 'Action completed',
+    refresh: REFRESH,
+    onSaved: () => tellHisTills(user),
+  })
+  return (
+    <RecordForm
+      form={form}
+      title="Block User"
+      saveLabel="Block User"
+      savingLabel="Blocking..."
+      incomplete={!form.watch('reason').trim()}
+    >
+      <p>
+        {namedOf(user)} is signed out everywhere at once, and can’t sign in again: neither here nor with a
+        code at a till. What they have sold stays.
+      </p>
+      <FormField control={form.control} name="reason" label="Reason" required>
+        {(field) => <Textarea {...field} rows={3} placeholder="Reason for blocking (required)..." />}
+      </FormField>
+    </RecordForm>
+  )
+}

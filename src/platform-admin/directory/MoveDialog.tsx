@@ -1,0 +1,117 @@
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
+import { tellTills } from '@/backoffice/people/tellTills'
+import { callServerFunction } from '@/core/serverFunctions'
+import { Button } from '@/ui/Button'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/Dialog'
+import { Field } from '@/ui/Field'
+import { LoadError } from '@/ui/LoadError'
+import { useSave } from '@/ui/record/useSave'
+import { SearchSelect } from '@/ui/SearchSelect'
+import { activeBranchesOf, activeClients, type DirectoryUser, namedOf, placeText } from './directory'
+import { REFRESH, tellHisTills } from './useAccountActions'
+
+const WHOLE_CLIENT = 'all'
+
+export function MoveDialog({ user, onClose }: { user: DirectoryUser; onClose: () => void }) {
+  const [clientId, setClientId] = useState<string | null>(null)
+  // Who works at a branch would else manage a whole company by oversight.
+  const usualPlace = user.role === 'customer_admin' ? WHOLE_CLIENT : null
+  const [branchId, setBranchId] = useState(usualPlace)
+  const clients = useQuery(activeClients)
+  const branches = useQuery({ ...activeBranchesOf(clientId ?? ''), enabled: Boolean(clientId) })
+  const moving = useSave(
+    (newCustomerId: string) =>
+      callServerFunction('manage-user', {
+        action: 'reassign_user',
+        userId: user.id,
+        newCustomerId,
+        newBranchId: branchId === WHOLE_CLIENT ? null : branchId,
+      }),
+    {
+      success: ({ message }) => message ?? 'User reassigned',
+      refresh: REFRESH,
+      onSaved(_, tenantId) {
+        tellHisTills(user)
+        void tellTills({ tenantId })
+        onClose()
+      },
+    },
+  )
+  const failed = [clients, branches].find(({ error }) => error)
+  const hasPlace = branchId || branches.data?.length === 0
+  const isReady = clientId && branches.data && hasPlace && !moving.isPending
+  return (
+    <Dialog open onOpenChange={() => moving.isPending || onClose()}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>Reassign User</DialogTitle>
+          <DialogDescription>
+            Reassign <strong className="text-foreground">{namedOf(user)}</strong> to a different client or
+            branch. Present assignments, permissions and the PIN end. At another client they start anew with
+            the same address and password.
+          </DialogDescription>
+        </DialogHeader>
+        <DialogBody className="grid content-start gap-4">
+          {user.places.length > 0 && (
+            <div className="rounded-md bg-muted px-3 py-2">
+              <p className="font-medium">Current assignment:</p>
+              <ul className="max-h-32 overflow-y-auto">
+                {user.places.map((place) => (
+                  <li key={placeText(place)}>{placeText(place)}</li>
+                ))}
+              </ul>
+            </div>
+          )}
+          {failed && <LoadError what="Clients and branches" error={failed.error} onRetry={failed.refetch} />}
+          <Field label="New Client" required>
+            {(aria) => (
+              <SearchSelect
+                {...aria}
+                options={clients.data?.map(({ id, name }) => ({ value: id, label: name })) ?? []}
+                value={clientId}
+                onValueChange={(id) => {
+                  setClientId(id)
+                  setBranchId(usualPlace)
+                }}
+                placeholder="Select client"
+              />
+            )}
+          </Field>
+          {branches.data && branches.data.length > 0 && (
+            <Field label="Branch" required>
+              {(aria) => (
+                <SearchSelect
+                  {...aria}
+                  options={[
+                    { value: WHOLE_CLIENT, label: 'Client level (all branches)' },
+                    ...branches.data.map(({ id, name, code }) => ({ value: id, label: `${name} (${code})` })),
+                  ]}
+                  value={branchId}
+                  onValueChange={setBranchId}
+                  placeholder="Select branch"
+                />
+              )}
+            </Field>
+          )}
+        </DialogBody>
+        <DialogFooter>
+          <Button variant="outline" disabled={moving.isPending} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button disabled={!isReady} onClick={() => clientId && moving.mutate(clientId)}>
+            {moving.isPending ? 'Reassigning...' : 'Reassign'}
+          </Button>
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}

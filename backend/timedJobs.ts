@@ -45,6 +45,7 @@ export const TIMED_JOBS: readonly TimedJob[] = [
   { name: 'subscriptions', run: (db, setting) => collectSubscriptions(db, setting), everyMinutes: 10 },
   // Close enough for what was written within the last hour.
   { procedure: 'internal.note_usage', everyMinutes: 10 },
+  { procedure: 'internal.watch_terminals', everyMinutes: 1 },
 ]
 
 const MINUTE_MS = 60_000

@@ -44,6 +44,7 @@ export interface ServerFunctions {
   'generate-product-image': typeof import('./generate-product-image').default
   'hr-leave-accrue': typeof import('./hr-leave-accrue').default
   'hr-timesheet-sync': typeof import('./hr-timesheet-sync').default
+  'ingest-sync-bundle': typeof import('./ingest-sync-bundle').default
   'integration-pair': typeof import('./integration-pair').default
   'invite-staff': typeof import('./invite-staff').default
   'log-error': typeof import('./log-error').default

@@ -202,24 +202,28 @@ it('gives a till its branch, the nearest receipt template, its slip printers and
 })
 
 it('keeps one heartbeat a terminal, from that terminal alone', async () => {
-  const beat = (status: string, device_id = device) =>
+  const beat = (status: string, device_id = device, more = {}) =>
     ask('terminal-heartbeat', {
       terminal_id: tenant.terminalId,
       branch_id: tenant.branchId,
       device_id,
       app_version: '1.0.146',
-      metrics: { status, network_latency: 80 },
+      metrics: { status, network_latency: 80, ...more },
     })
-  const stored = () =>
-    query('select status, customer_id, is_online from terminal_heartbeats where terminal_id = $1', [
-      tenant.terminalId,
-    ])
+  const stored = (columns = 'status, customer_id, is_online') =>
+    query(`select ${columns} from terminal_heartbeats where terminal_id = $1`, [tenant.terminalId])
   expect(await beat('healthy')).toMatchObject({ status: 403 })
   await register()
   await beat('healthy')
   expect(await beat('warning')).toEqual({ ok: true, catalogueVersion: 0 })
   expect(await beat('critical', 'another-device')).toMatchObject({ status: 403 })
   expect(await stored()).toEqual([{ status: 'warning', customer_id: tenant.id, is_online: true }])
+  await beat('healthy', device, { queue_depth: 7, last_sync_at: '2027-01-02T09:00:00.000Z' })
+  // A page that was loaded anew has synced nothing yet, and an odd figure is no reason to take a till for dead.
+  await beat('healthy', device, { queue_depth: -1, last_sync_at: null })
+  expect(await stored('queue_depth, last_sync_at')).toEqual([
+    { queue_depth: null, last_sync_at: expect.stringMatching(/^2027-01-02 /) },
+  ])
   // The probe for a line sends nothing and must not be taken for a failure.
   expect((await fetch(`${backend.url}/functions/v1/terminal-heartbeat`)).status).toBe(200)
 })

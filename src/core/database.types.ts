@@ -6065,22 +6065,18 @@ export type Database = {
       }
       desktop_terminals: {
       Row: {
-        branch_id: string
-        branch_name: string
-        customer_id: string
-        customer_name: string
+        branch_id: string | null
+        branch_name: string | null
+        customer_id: string | null
+        customer_name: string | null
         id: string | null
         is_online: boolean | null
-        last_seen: string
-        terminal_code: string
+        last_seen: string | null
+        terminal_code: string | null
         version: string | null
         version_order: string | null
       }
-      Relationships: [
-        Link<'branches_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
-        Link<'branches_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
-        Link<'terminals_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
-      ]
+      Relationships: []
       }
       fc_register_list: {
       Row: {
@@ -6140,6 +6136,34 @@ export type Database = {
         Link<'audit_logs_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
         Link<'audit_logs_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
       ]
+      }
+      fleet_terminals: {
+      Row: {
+        app_version: string | null
+        branch_id: string | null
+        branch_name: string | null
+        customer_id: string | null
+        customer_name: string | null
+        health_order: number | null
+        id: string | null
+        is_desktop: boolean | null
+        is_online: boolean | null
+        last_seen: string | null
+        last_sync_at: string | null
+        network_latency: number | null
+        offline_alert_level: string | null
+        offline_since: string | null
+        platform: string | null
+        printer_status: string | null
+        queue_depth: number | null
+        refund_flow: string | null
+        shell_version: string | null
+        status: string | null
+        sync_order: number | null
+        terminal_code: string | null
+        version_order: string | null
+      }
+      Relationships: []
       }
       goods_receipts: {
       Row: {
@@ -6381,6 +6405,27 @@ export type Database = {
         Link<'fin_suppliers_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]
       }
+      sync_runs: {
+      Row: {
+        branch_id: string | null
+        branch_name: string | null
+        direction: string | null
+        entity: string | null
+        error: string | null
+        id: string | null
+        row_count: number | null
+        started_at: string | null
+        status: string | null
+        terminal_code: string | null
+        terminal_id: string | null
+      }
+      Relationships: [
+        Link<'sync_events_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'sync_events_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
+        Link<'sync_events_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
+        Link<'sync_events_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
+      ]
+      }
       terminal_places: {
       Row: {
         branch_code: string
@@ -6572,6 +6617,7 @@ export type Database = {
       finalise_vat_return: { Args: { _id: string }; Returns: undefined }
       firearms_open_matters: { Args: { _branch_id: string }; Returns: Json }
       fiscal_periods_with_entries: { Args: { _book_id: string }; Returns: { id: string; name: string; start_date: string; end_date: string; is_closed: boolean; entries: number }[] }
+      fleet_figures: { Args: never; Returns: Json }
       fn_cash_flow_forecast: { Args: { p_book_id: string; p_weeks?: number | null }; Returns: Json }
       fn_generate_customer_statement: { Args: { p_tenant_id: string; p_debtor_id: string; p_as_of?: string | null }; Returns: string }
       fn_pl_by_dimension: { Args: { p_book_id: string; p_dim: string; p_from: string; p_to: string }; Returns: Json }

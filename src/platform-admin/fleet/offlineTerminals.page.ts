@@ -7,4 +7,5 @@ export default officePage({
   icon: WifiOff,
   portals: ['admin'],
   words: 'tills down',
+  load: () => import('./OfflineTerminalsPanel'),
 })

@@ -7,4 +7,5 @@ export default officePage({
   icon: Activity,
   portals: ['admin'],
   words: 'offline queue uploads',
+  load: () => import('./SyncMonitor'),
 })

@@ -7,4 +7,5 @@ export default officePage({
   icon: Monitor,
   portals: ['admin'],
   words: 'tills update release',
+  load: () => import('./TerminalVersionsPanel'),
 })

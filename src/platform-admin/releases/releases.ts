@@ -7,7 +7,10 @@ import { z } from '@/shared/zod'
 import type { RowSource } from '@/ui/dataTable/backendRows'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 
-export type DesktopTerminal = Omit<Tables<'desktop_terminals'>, 'id'> & { id: string }
+export type DesktopTerminal = Omit<Tables<'desktop_terminals'>, 'id' | 'last_seen'> & {
+  id: string
+  last_seen: string
+}
 
 export const desktopTerminals = (() =>
   backendClient.from('desktop_terminals').select()) as unknown as RowSource<DesktopTerminal>

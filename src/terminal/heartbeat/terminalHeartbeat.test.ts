@@ -2,16 +2,20 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { TerminalHeartbeat } from './terminalHeartbeat'
 
 const sent = vi.hoisted(() => ({
-  beats: [] as { at: number; status: string }[],
+  beats: [] as { at: number; status: string; queue_depth: number; last_sync_at: string | null }[],
+  lost: 0,
   tickets: [] as { ticketNumber: string; subject: string; description: string }[],
   printers: [] as object[],
 }))
 vi.mock('@/core/serverFunctions', async (original) => ({
   ...(await original<object>()),
-  callServerFunction: async (_: string, { metrics }: { metrics: { status: string } }) => {
-    sent.beats.push({ at: Date.now(), status: metrics.status })
+  callServerFunction: async (_: string, { metrics }: { metrics: (typeof sent.beats)[number] }) => {
+    sent.beats.push({ ...metrics, at: Date.now() })
+    if (sent.beats.length === sent.lost) throw new Error('no line')
+    return { ok: true }
   },
 }))
+vi.mock('../queue/offlineQueue', () => ({ getOfflineSyncSummary: async () => ({ total: 3 }) }))
 vi.mock('../terminalProxy', () => ({
   selectWithProxyFallback: async () => sent.printers,
   askForBranch: async (_: string, __: string, ___: object, ticket: (typeof sent.tickets)[number]) => {
@@ -26,7 +30,8 @@ const onLine = vi.spyOn(navigator, 'onLine', 'get')
 
 beforeEach(() => {
   vi.useFakeTimers({ now: start })
-  Object.assign(sent, { beats: [], tickets: [], printers: [] })
+  Object.assign(sent, { beats: [], lost: 0, tickets: [], printers: [] })
+  localStorage.clear()
   latency = 80
   onLine.mockReturnValue(true)
   vi.stubGlobal(
@@ -64,6 +69,32 @@ it('beats ever more slowly while all is well, and reports the first and every fi
   heartbeat.stop()
   await pass(3600)
   expect(sent.beats).toHaveLength(5)
+})
+
+it('repeats a lost report with the next beat, and takes a printer that had nothing to print for a good one', async () => {
+  sent.lost = 2
+  sent.printers = [
+    {
+      branch_id: 'b1',
+      is_active: true,
+      status: 'online',
+      last_heartbeat: new Date(start - 660_000).toISOString(),
+    },
+  ]
+  heartbeat.start('t1', 'b1')
+  await pass(3600)
+  expect(minutes()).toEqual([0, 8, 13, 33, 58])
+})
+
+it('tells what waits on the terminal, and when it last synced by the backend’s clock', async () => {
+  const hourMs = 3_600_000
+  localStorage.setItem('tillora.clockError', String(2 * hourMs))
+  localStorage.setItem('tillora.sync.lastSuccessAt', String(start - hourMs))
+  heartbeat.start('t1', 'b1')
+  await pass(1)
+  expect(sent.beats).toMatchObject([
+    { queue_depth: 3, last_sync_at: new Date(start - 3 * hourMs).toISOString() },
+  ])
 })
 
 it('reports trouble at once and often, with an alert while it is critical', async () => {

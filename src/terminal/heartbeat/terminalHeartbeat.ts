@@ -6,6 +6,8 @@ import { getTerminalShellVersion } from '@/core/shell/platform'
 import { timeDocumentNumber } from '@/shared/ids'
 import { backendNow } from '../backendClock'
 import { hearCount } from '../catalogue/catalogueNews'
+import { getSyncStatus, refreshPendingCount } from '../connectivity/connectivityMonitor'
+import { getSyncStalenessMs } from '../connectivity/syncStaleness'
 import { readSessionPart } from '../session/posSessionCache'
 import { getTerminalAuth } from '../terminalAuth'
 import { askForBranch, selectWithProxyFallback } from '../terminalProxy'
@@ -22,7 +24,6 @@ const SLOW_MS = 2_000
 const CRITICAL_MS = 5_000
 /** A request that takes longer tells nothing more about the line. */
 const LATENCY_LIMIT_MS = 20_000
-const SILENT_PRINTER_MS = 600_000
 
 export type TerminalStatus = 'healthy' | 'warning' | 'critical'
 
@@ -32,6 +33,9 @@ export interface TerminalMetrics {
   network_latency: number
   last_sale_at: string | null
   uptime_seconds: number
+  /** Operations that wait on this device. */
+  queue_depth: number
+  last_sync_at: string | null
 }
 
 declare global {
@@ -123,7 +127,6 @@ export class TerminalHeartbeat {
 
   private async report(metrics: TerminalMetrics, status: TerminalStatus): Promise<void> {
     const app_version = window.__tillora_version || APP_VERSION
-    // One that got lost is not worth repeating: the next one says more.
     const reply = await callServerFunction('terminal-heartbeat', {
       terminal_id: this.terminalId!,
       branch_id: this.branchId!,
@@ -139,16 +142,21 @@ export class TerminalHeartbeat {
       },
     }).catch((error) => console.warn('Heartbeat failed:', error))
     if (reply && 'catalogueVersion' in reply) hearCount(this.branchId!, reply.catalogueVersion)
-    this.lastWrittenStatus = status
+    // The next beat takes the place of one that got lost: else a healthy terminal would be silent for almost an hour.
+    this.lastWrittenStatus = reply ? status : null
   }
 
   async collectMetrics(): Promise<TerminalMetrics> {
     const network_latency = await measureLatency()
+    await refreshPendingCount()
+    const sinceSync = getSyncStalenessMs()
     return {
       printer_status: await readPrinterStatus(this.branchId!),
       network_latency,
       last_sale_at: this.lastSaleAt,
       uptime_seconds: Math.round((Date.now() - this.startTime) / 1000),
+      queue_depth: getSyncStatus().pendingSales,
+      last_sync_at: sinceSync === null ? null : new Date(backendNow().getTime() - sinceSync).toISOString(),
     }
   }
 
@@ -219,11 +227,8 @@ async function readPrinterStatus(branchId: string): Promise<TerminalMetrics['pri
     )
     const printers = rows.filter((printer) => printer.branch_id === branchId && printer.is_active)
     if (printers.length === 0) return 'unknown'
-    const isSilent = (at: string | null) => at !== null && Date.now() - Date.parse(at) > SILENT_PRINTER_MS
-    const isFaulty = printers.some(
-      ({ status, last_heartbeat }) => (status && status !== 'online') || isSilent(last_heartbeat),
-    )
-    return isFaulty ? 'error' : 'ok'
+    // When one was last heard of says nothing: a printer of a quiet shop prints nothing for hours.
+    return printers.some(({ status }) => status && status !== 'online') ? 'error' : 'ok'
   } catch {
     return 'unknown'
   }

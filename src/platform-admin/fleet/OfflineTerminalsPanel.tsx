@@ -1,0 +1,91 @@
+import { useQuery } from '@tanstack/react-query'
+import { formatDistanceToNowStrict } from 'date-fns'
+import { Wifi } from 'lucide-react'
+import { CountFigure } from '@/ui/CountFigure'
+import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
+import { FigureRow } from '@/ui/Figure'
+import { State } from '@/ui/State'
+import { placeColumns } from './columns'
+import { FleetPage } from './FleetPage'
+import { type FleetTerminal, fleetFigures, narrowedTo, offlineTerminals, useFleetNews } from './fleet'
+
+const OFFLINE_ALERT_LEVELS = {
+  warn: { label: '4h+ offline', needs: 'soon' },
+  alert: { label: '24h+ offline', needs: 'soon' },
+  critical: { label: '72h+ CRITICAL', needs: 'now' },
+} as const
+type Level = keyof typeof OFFLINE_ALERT_LEVELS
+const LEVELS = Object.keys(OFFLINE_ALERT_LEVELS) as Level[]
+
+const COLUMNS: DataColumn<FleetTerminal>[] = [
+  ...placeColumns('Client'),
+  {
+    key: 'offline_since',
+    header: 'Offline for',
+    width: 150,
+    // Rounded up, two and a half days would stand beside "24h+".
+    cell: ({ offline_since }) =>
+      offline_since ? formatDistanceToNowStrict(offline_since, { roundingMethod: 'floor' }) : '—',
+  },
+  {
+    key: 'offline_alert_level',
+    header: 'Level',
+    width: 150,
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ offline_alert_level }) => {
+      const { label, needs } = OFFLINE_ALERT_LEVELS[offline_alert_level as Level]
+      return <State needs={needs}>{label}</State>
+    },
+  },
+]
+
+const FILTERS: DataFilter<FleetTerminal>[] = [
+  {
+    key: 'offline_alert_level',
+    label: 'Level',
+    kind: 'choice',
+    options: LEVELS.map((value) => ({ value, label: OFFLINE_ALERT_LEVELS[value].label })),
+  },
+]
+
+export default function OfflineTerminalsPanel() {
+  useFleetNews()
+  const { data: figures, isError } = useQuery(fleetFigures)
+  return (
+    <FleetPage
+      title="Offline Terminals"
+      about="Terminals trading offline. Alerts escalate at 4h → 24h → 72h."
+      isWatched={figures?.is_watched}
+    >
+      <FigureRow>
+        {LEVELS.map((level) => (
+          <CountFigure
+            key={level}
+            failed={isError}
+            label={OFFLINE_ALERT_LEVELS[level].label}
+            count={figures?.offline[level]}
+            note="Terminals"
+            to={narrowedTo('offline-terminals', 'offline_alert_level', [level])}
+          />
+        ))}
+        <CountFigure
+          failed={isError}
+          label="Recently online"
+          count={figures?.online}
+          note={figures?.online === 0 ? 'No recent heartbeats yet.' : 'Terminals that report'}
+        />
+      </FigureRow>
+      <DataTable
+        fill
+        label="Offline Now"
+        source={offlineTerminals}
+        columns={COLUMNS}
+        filters={FILTERS}
+        defaultSort={{ key: 'offline_since', direction: 'asc' }}
+        searchPlaceholder="Search terminal, branch or client…"
+        empty={{ icon: Wifi, title: 'All terminals online ✓' }}
+      />
+    </FleetPage>
+  )
+}

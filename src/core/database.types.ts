@@ -6094,6 +6094,7 @@ export type Database = {
         plan_id: string | null
         price_override_monthly: number | null
         price_override_yearly: number | null
+        state: string | null
         status: string | null
         suspended_at: string | null
         tenant_id: string | null

@@ -26,7 +26,9 @@ export default function BillingPage() {
   const openTab = useRef<HTMLButtonElement>(null)
   const { sub } = open
   // biome-ignore lint/correctness/useExhaustiveDependencies: the open tab is another one then
-  useEffect(() => openTab.current?.scrollIntoView({ block: 'nearest', inline: 'center' }), [sub])
+  useEffect(() => {
+    openTab.current?.scrollIntoView({ block: 'nearest', inline: 'center' })
+  }, [sub])
 
   /** What narrows one section means nothing to the next. */
   const go = (next: string) =>

@@ -10,5 +10,11 @@ export interface BillingSection {
 
 /** In the order of their tabs. */
 export const BILLING_SECTIONS: readonly BillingSection[] = [
+  { sub: 'plans', label: 'Plans & Packages', load: () => import('./plans/PlanList') },
   { sub: 'subscriptions', label: 'Subscriptions', load: () => import('./agreements/AgreementList') },
+  {
+    sub: 'tenant-subs',
+    label: 'Tenant Subscriptions',
+    load: () => import('./companies/CompanySubscriptionList'),
+  },
 ]

@@ -27,7 +27,7 @@ export function AgreementForm() {
         name="customer_id"
         label="Client"
         required
-        hint={plan && `Pays for the plan ${plan} already. What you agree here comes on top of it.`}
+        hint={plan && `Has the plan ${plan}. What you agree here is billed apart from it.`}
       >
         {(field) => (
           <SearchSelect

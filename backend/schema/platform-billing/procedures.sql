@@ -1,12 +1,14 @@
 -- What the active agreements bring, and how many have ended.
 create function agreement_figures() returns jsonb
-language sql stable set search_path = public as $$
-  select jsonb_build_object(
+language plpgsql stable security definer set search_path = public as $$
+begin
+  perform internal.operators_only();
+  return jsonb_build_object(
     'monthly', coalesce(round(sum(monthly) filter (where status = 'active'), 2), 0),
     'yearly', coalesce(round(12 * sum(monthly) filter (where status = 'active'), 2), 0),
     'active', count(*) filter (where status = 'active'), 'cancelled', count(*) filter (where status = 'cancelled'))
-  from (select status, amount / internal.cycle_months(billing_cycle) as monthly from platform_subscriptions) as agreement
-$$;
+  from (select status, amount / internal.cycle_months(billing_cycle) as monthly from platform_subscriptions) as agreement;
+end $$;
 revoke execute on function agreement_figures from public, anon;
 
 -- The period from an agreement's `next_billing_date` on is paid by a payment that names this day. Once the day has come the

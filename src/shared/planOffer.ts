@@ -39,7 +39,7 @@ export function planOffer(plan: Plan, wanted: BillingCycle): PlanOffer | null {
 }
 
 /** The plans that the public sees. */
-export const isOnList = ({ is_active, is_hidden }: ListedPlan): boolean => is_active && !is_hidden
+const isOnList = ({ is_active, is_hidden }: ListedPlan): boolean => is_active && !is_hidden
 
 /** What somebody can sign up for by himself. */
 export const signUpOffer = (plan: ListedPlan, wanted: BillingCycle): PlanOffer | null =>

@@ -12,13 +12,13 @@ import { type Agreement, agreements, CYCLES, switchAgreement } from './agreement
 const COLUMNS: DataColumn<Agreement>[] = [
   { key: 'client', header: 'Client', searchable: true, cell: ({ client }) => client ?? 'Unknown' },
   { key: 'plan_name', header: 'Plan', searchable: true, hideOnPhone: true },
-  { key: 'billing_cycle', header: 'Cycle', width: 110, sortable: false, hideOnPhone: true },
+  { key: 'billing_cycle', header: 'Cycle', width: 110, sortable: false, hideOnPhone: 'entirely' },
   { key: 'amount', header: 'Amount', width: 130, numeric: true, cell: ({ amount }) => money(amount) },
   {
     key: 'next_billing_date',
     header: 'Next Billing',
     width: 130,
-    hideOnPhone: true,
+    hideOnPhone: 'entirely',
     cell: ({ next_billing_date }) => day(next_billing_date),
   },
   {

@@ -32,7 +32,8 @@ export function BillingStart() {
             </Button>
           }
         >
-          Name the day from which on bills are made and collected. What falls due before it never is.
+          Name the day from which on bills are made and collected. What falls due before that day is never
+          collected.
         </Alert>
       ) : (
         <div className="flex flex-wrap items-center gap-x-3 gap-y-1 text-muted-foreground">
@@ -75,7 +76,7 @@ function BillingStartForm({ from }: { from: string | null }) {
     <RecordForm
       form={form}
       title="First day of billing"
-      subtitle="What falls due before it is never collected. Without a day, nobody is charged."
+      subtitle="What falls due before that day is never collected. Without a day, nobody is charged."
     >
       <FormField control={form.control} name="billing_from" label="Charge what falls due from">
         {(field) => <DateField {...field} />}

@@ -115,7 +115,7 @@ export default function CompanySubscriptionList() {
           },
           { label: 'Change Plan', onSelect: () => edit({ form: 'plan', subscription }) },
           { label: 'Pricing', onSelect: () => edit({ form: 'pricing', subscription }) },
-          { label: 'Next billing date', onSelect: () => edit({ form: 'day', subscription }) },
+          { label: 'Edit next billing date', onSelect: () => edit({ form: 'day', subscription }) },
         ]}
         empty={{ title: 'No tenant subscriptions' }}
       />

@@ -19,7 +19,7 @@ export function PricingForm({ subscription }: { subscription: CompanySubscriptio
     <RecordForm
       form={form}
       title={`Pricing & Payment — ${subscription.client}`}
-      subtitle="What you leave empty costs what the plan costs. All amounts include VAT (15%)."
+      subtitle="Override the plan's standard price for this tenant. Leave blank to use the plan default. All amounts are VAT-inclusive (15%)."
       saveLabel="Save Pricing"
     >
       <div className="grid gap-4 sm:grid-cols-2">

@@ -23,7 +23,7 @@ export function PlanForm({ plan }: { plan: Plan | number }) {
     <RecordForm
       form={form}
       title={isNew ? 'New Subscription Plan' : 'Edit Plan'}
-      subtitle="Prices exclude VAT (15%). A year costs ten months. Without a price, it is agreed with each company."
+      subtitle="All prices are excluding VAT (15%). Annual = Monthly × 10 (2 months free). An empty price is agreed with each company."
       saveLabel={isNew ? 'Create Plan' : 'Update Plan'}
     >
       <div className="grid gap-4 sm:grid-cols-2">

@@ -2896,6 +2896,7 @@ export type Database = {
       notifications: Table<{
         action_url: string | null
         body: string | null
+        broadcast_id: string | null
         created_at: string
         id: string
         read_at: string | null
@@ -6571,6 +6572,7 @@ export type Database = {
       administered_people: { Args: never; Returns: string[] }
       agreement_figures: { Args: never; Returns: Json }
       ai_billing_figures: { Args: never; Returns: Json }
+      ai_test_figures: { Args: never; Returns: Json }
       ai_usage: { Args: { _tenant_id?: string | null }; Returns: { tenant_id: string; tenant_name: string; feature: string; calls: number; units: number; last_call: string }[] }
       ai_usage_figures: { Args: { _hours: number; _tenant?: string | null; _feature?: string | null }; Returns: Json }
       amend_day_end: { Args: { p_branch_id: string; p_trading_date: string }; Returns: undefined }

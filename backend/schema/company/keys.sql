@@ -147,6 +147,7 @@ alter table notifications
   add foreign key (tenant_id) references customers on delete cascade;
 create index on notifications (user_id, created_at);
 create index on notifications (tenant_id);
+create unique index on notifications (broadcast_id, user_id);
 
 alter table bi_saved_views add foreign key (user_id) references profiles on delete cascade;
 create index on bi_saved_views (user_id, created_at);

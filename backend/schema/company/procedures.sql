@@ -187,6 +187,24 @@ language sql security definer set search_path = public as $$
 $$;
 revoke execute on function mark_notifications_read from public, anon;
 
+-- A notice for everybody who can sign in, or who works for one of `_tenants`. Sent again under the same id, it reaches
+-- nobody twice. Gives how many have it.
+create function internal.notify_people(
+  _broadcast_id uuid, _title text, _body text, _type text, _action_url text, _tenants uuid[] default null)
+returns integer
+language plpgsql set search_path = public as $$
+begin
+  insert into notifications (broadcast_id, user_id, tenant_id, title, body, type, action_url)
+  select _broadcast_id, person.id, customer_id, _title, _body, _type, _action_url
+  from profiles as person join auth.users as account on account.id = person.id
+  where coalesce(banned_until, '-infinity') <= now()
+    and (_tenants is null or person.id in (
+      select user_id from user_assignments where customer_id = any (_tenants)))
+    and not exists (select from notifications where broadcast_id = _broadcast_id)
+  on conflict (broadcast_id, user_id) do nothing;
+  return (select count(*) from notifications where broadcast_id = _broadcast_id);
+end $$;
+
 -- Whom the caller may administer, so that a list of people offers him nothing that would be refused.
 create function administered_people() returns uuid[] language sql stable as $$
   select access.people()

@@ -455,6 +455,8 @@ create table notifications (
   body text,
   type text,
   action_url text,
+  -- What went to many people at once has one.
+  broadcast_id uuid,
   read_at timestamptz,
   created_at timestamptz not null default now()
 );

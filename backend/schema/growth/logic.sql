@@ -22,15 +22,12 @@ end $$;
 create trigger time_addon before insert or update on tenant_subscription_addons
   for each row when (current_user in ('anon', 'authenticated')) execute function time_addon();
 
--- One that was taken back keeps the time of its publication: when it is published again, everybody has heard of it. Whoever
--- only enters a code at the till has no account to read it with.
+-- One that was taken back keeps the time of its publication: when it is published again, everybody has heard of it.
 create function publish_release() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
   if tg_op = 'INSERT' or old.published_at is null then
-    insert into notifications (user_id, tenant_id, title, body, type, action_url)
-    select id, customer_id, new.title, new.summary, 'release', '/changelog'
-    from profiles where id in (select id from auth.users);
+    perform internal.notify_people(new.id, new.title, new.summary, 'release', '/changelog');
   end if;
   new.published_at := now();
   return new;

@@ -119,4 +119,31 @@ begin
     from samples);
 end $$;
 
-revoke execute on function error_figures, demo_requests, performance_figures from public, anon;
+-- The AI reviews that were run, and the grave issues they found: each once, as it was last told, with the day it was first met.
+create function ai_test_figures() returns jsonb
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+begin
+  if not access.is_operator() then
+    raise exception 'permission denied for the AI reviews' using errcode = '42501';
+  end if;
+  return (
+    with found as (
+      select issue, place, test_scope, created_at,
+        min(created_at) over (partition by issue ->> 'title') as first_met,
+        row_number() over (partition by issue ->> 'title' order by created_at desc, place) as age
+      from ai_test_results, jsonb_path_query(results, '$.issues[*] ? (@.severity == "critical" || @.severity == "high")')
+        with ordinality as issues (issue, place))
+    select jsonb_build_object(
+      'runs', count(*),
+      'failed', count(*) filter (where status = 'fail'),
+      'warnings', count(*) filter (where status = 'warning'),
+      'newest', max(created_at),
+      'issues', (
+        select coalesce(
+          jsonb_agg(issue || jsonb_build_object('scope', test_scope, 'first_met', first_met) order by created_at desc, place),
+          '[]')
+        from found where age = 1))
+    from ai_test_results);
+end $$;
+
+revoke execute on function error_figures, demo_requests, performance_figures, ai_test_figures from public, anon;

@@ -52,12 +52,30 @@ describe('request timing', () => {
     expect(backend.rows).toMatchObject([{ name: 'backend.test/kept', context: { one_in: 1000 } }])
   })
 
+  it('counts a call that nobody answers as failed, and not one that the page takes back or leaves', async () => {
+    const fetch = await timedFetch(async () => {
+      throw new DOMException('signal is aborted without reason', 'AbortError')
+    })
+    const clock = vi.spyOn(performance, 'now')
+    clock.mockReturnValueOnce(0).mockReturnValueOnce(200)
+    await expect(fetch('https://backend.test/typed-on')).rejects.toThrow('aborted')
+    clock.mockReturnValueOnce(0).mockReturnValueOnce(8_000)
+    await expect(fetch('https://backend.test/timed-out')).rejects.toThrow('aborted')
+    window.dispatchEvent(new Event('pagehide'))
+    await vi.advanceTimersByTimeAsync(500)
+    expect(backend.rows).toEqual([])
+    await vi.advanceTimersByTimeAsync(61_000)
+    expect(backend.rows).toMatchObject([
+      { name: 'backend.test/timed-out', success: false, duration_ms: 8000 },
+    ])
+  })
+
   it('hands on a lost connection as it came, and keeps nothing for somebody who signs in later', async () => {
     backend.signedIn = false
     const lost = new TypeError('Failed to fetch')
     const fetch = await timedFetch(() => Promise.reject(lost))
     await expect(fetch('https://backend.test/')).rejects.toBe(lost)
-    await vi.advanceTimersByTimeAsync(60_000)
+    await vi.advanceTimersByTimeAsync(61_000)
     backend.signedIn = true
     await vi.advanceTimersByTimeAsync(60_000)
     expect(backend.rows).toEqual([])

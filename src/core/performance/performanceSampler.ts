@@ -4,6 +4,10 @@ import { currentRoute } from '../shell/currentRoute'
 /** What failed or was slow is all kept. Of the other calls one in a thousand stands for them all. */
 const SLOW_MS = 800
 const FAST_CALLS_A_SAMPLE = 1000
+/** No page gives the backend less time than this for an answer. */
+const LEAST_PATIENCE_MS = 3_000
+/** A page that is left has gone by then, and its timers with it. */
+const LEAVING_MS = 1_000
 const FLUSH_AFTER_MS = 60_000
 const BATCH_SIZE = 100
 const NAME_LENGTH = 120
@@ -36,12 +40,12 @@ export function installRequestTiming(): void {
     const startedAt = performance.now()
     const [target] = args
     const address = target instanceof Request ? target.url : String(target)
-    const finish = (status?: number) => {
+    const finish = (status?: number, duration_ms = performance.now() - startedAt) => {
       if (UNTIMED.test(address)) return
       recordPerformanceSample({
         metric_type: 'api',
         name: nameOf(address),
-        duration_ms: performance.now() - startedAt,
+        duration_ms,
         status_code: status,
         success: status !== undefined && status < 400,
       })
@@ -51,7 +55,11 @@ export function installRequestTiming(): void {
       finish(response.status)
       return response
     } catch (error) {
-      finish()
+      const waited = performance.now() - startedAt
+      // Somebody types on, and the page takes back its search; or he leaves it, which ends all its calls. Neither says
+      // anything about the backend.
+      const isTakenBack = error instanceof DOMException && error.name === 'AbortError'
+      if (!isTakenBack || waited >= LEAST_PATIENCE_MS) setTimeout(finish, LEAVING_MS, undefined, waited)
       throw error
     }
   }

@@ -1,12 +1,18 @@
 import { PageHeader } from '@/ui/PageHeader'
 import { TabbedSections } from '@/ui/TabbedSections'
 import DemoRuns from '../audits/DemoRuns'
+import AiTester from '../tester/AiTester'
 
 export default function DemoHub() {
   return (
     <div className="flex min-h-0 grow flex-col gap-4">
-      <PageHeader title="Demo & Testing" subtitle="How the making of demos went" />
-      <TabbedSections tabs={[{ value: 'seed-audit', label: 'Seed Audit', content: <DemoRuns embedded /> }]} />
+      <PageHeader title="Demo & Testing" subtitle="How the making of demos went, and AI reviews" />
+      <TabbedSections
+        tabs={[
+          { value: 'seed-audit', label: 'Seed Audit', content: <DemoRuns embedded /> },
+          { value: 'ai-tester', label: 'AI Tester', content: <AiTester embedded /> },
+        ]}
+      />
     </div>
   )
 }

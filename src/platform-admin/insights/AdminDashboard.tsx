@@ -12,11 +12,10 @@ import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
-import SystemHealthPage from '../errors/SystemHealthPage'
 import { AdminToolList } from './AdminToolList'
 import { NewestErrors } from './NewestErrors'
 import { type PlatformActivity, platformActivity } from './platformActivity'
-import { WhenInSight } from './WhenInSight'
+import { SystemHealthSection } from './SystemHealthSection'
 
 const MINUTE_MS = 60_000
 const TALL = 240
@@ -43,12 +42,7 @@ export default function AdminDashboard() {
       ) : (
         <Skeleton className="h-96" />
       )}
-      <Section title="System Health">
-        {/* A list without an end would read all its rows at once. */}
-        <WhenInSight className="-mx-4 flex max-h-[75rem] min-h-96 flex-col overflow-y-auto px-4">
-          <SystemHealthPage embedded />
-        </WhenInSight>
-      </Section>
+      <SystemHealthSection />
       <AdminToolList />
     </Overview>
   )

@@ -104,7 +104,13 @@ function Figures({ portfolio, days, onDays }: FiguresProps) {
         </FigureRow>
       </div>
       <div className="-mt-3 print:hidden" data-printed={`Support tickets of ${days} days`}>
-        <SegmentedToggle label="Support tickets of" options={WINDOWS} value={days} onChange={onDays} />
+        <SegmentedToggle
+          className="flex-wrap"
+          label="Support tickets of"
+          options={WINDOWS}
+          value={days}
+          onChange={onDays}
+        />
       </div>
       <div className="grid gap-x-12 gap-y-6 lg:grid-cols-2">
         <Section title="Plan Mix">

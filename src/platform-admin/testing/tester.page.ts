@@ -7,4 +7,5 @@ export default officePage({
   icon: Bot,
   portals: ['admin'],
   words: 'qa',
+  load: () => import('../tester/AiTester'),
 })

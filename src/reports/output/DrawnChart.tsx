@@ -69,7 +69,21 @@ function Donut({ data, valueKey, nameKey, currency, height = 320 }: ReportChartP
   )
 }
 
-function drawSeries({ type, stacked }: ReportChartProps, { key, label, color }: ChartSeries, place: number) {
+/** A line leads from value to value: one without a neighbour would not be seen. */
+const loneDot =
+  (rows: readonly ChartRow[], key: string, fill: string) =>
+  ({ cx, cy, index = 0 }: { cx?: number; cy?: number; index?: number }) => {
+    const [before, at, after] = [-1, 0, 1].map((step) => rows[index + step]?.[key] ?? null)
+    const isAlone = at !== null && before === null && after === null
+    return isAlone ? <circle key={index} cx={cx} cy={cy} r={3} fill={fill} /> : <g key={index} />
+  }
+
+function drawSeries(
+  { type, stacked }: ReportChartProps,
+  rows: readonly ChartRow[],
+  { key, label, color }: ChartSeries,
+  place: number,
+) {
   const colour = color ?? colourAt(place)
   const common = { ...STILL, dataKey: key, name: label }
   const stackId = stacked ? 'all' : undefined
@@ -77,7 +91,7 @@ function drawSeries({ type, stacked }: ReportChartProps, { key, label, color }: 
     type: 'monotone',
     stroke: colour,
     strokeWidth: 2,
-    dot: false,
+    dot: loneDot(rows, key, colour),
     activeDot: { r: 4 },
   } as const
   if (type === 'line') return <Line key={key} {...common} {...stroke} />
@@ -133,7 +147,7 @@ function AxisChart(props: ReportChartProps) {
         cursor={Chart === BarChart ? { fill: BAND, stroke: 'none' } : { stroke: BAND, strokeWidth: 24 }}
       />
       {series.length > 1 && <Legend {...LEGEND} />}
-      {series.map((each, place) => drawSeries(props, each, place))}
+      {series.map((each, place) => drawSeries(props, rows, each, place))}
     </Chart>
   )
 }

@@ -90,13 +90,15 @@ export default function CredentialVault({ embedded }: { embedded?: boolean }) {
       key: 'branch_name',
       header: 'Store',
       searchable: true,
-      hideOnPhone: true,
+      // What its terminals are called says it, and the new password needs the room.
+      hideOnPhone: 'entirely',
     },
     { key: 'branch_code', header: 'Store code', searchable: true, hideOnPhone: 'entirely', width: 110 },
     {
       key: 'terminal_code',
       header: 'Terminal',
       searchable: true,
+      hideOnPhone: true,
       width: 130,
       cell: ({ terminal_code }) => <span className="font-mono">{terminal_code}</span>,
     },
@@ -112,6 +114,7 @@ export default function CredentialVault({ embedded }: { embedded?: boolean }) {
       key: 'password',
       header: 'Password',
       width: 240,
+      hideOnPhone: true,
       sortable: false,
       csv: false,
       cell: ({ id }) =>

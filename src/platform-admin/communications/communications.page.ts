@@ -6,5 +6,6 @@ export default officePage({
   title: 'Broadcast Notifications',
   icon: Megaphone,
   portals: ['admin'],
-  words: 'notices announcement message',
+  words: 'notices announcement message email log',
+  load: () => import('./CommunicationsLog'),
 })

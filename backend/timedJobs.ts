@@ -43,6 +43,7 @@ export const TIMED_JOBS: readonly TimedJob[] = [
   { name: 'discarded documents', run: removeDiscardedFiles, everyMinutes: 5 },
   { name: 'ended blocks at the firewall', run: openEndedBlocks, everyMinutes: 1 },
   { name: 'subscriptions', run: (db, setting) => collectSubscriptions(db, setting), everyMinutes: 10 },
+  { procedure: 'internal.move_paid_agreements', everyMinutes: 10 },
   // Close enough for what was written within the last hour.
   { procedure: 'internal.note_usage', everyMinutes: 10 },
   { procedure: 'internal.watch_terminals', everyMinutes: 1 },

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { normalizePhoneE164 } from '../../src/shared/phone'
-import { type PlanOffer, planOffer } from '../../src/shared/planOffer'
+import { type PlanOffer, signUpOffer } from '../../src/shared/planOffer'
 import { ACCEPTED_DOCUMENTS } from '../../src/site/legal/acceptedDocuments'
 import type { Sql } from '../db/database'
 import { noteForPartner } from '../partner/events'
@@ -152,12 +152,13 @@ function mustHaveReadTheLatest(wishes: Wishes): void {
 type ChosenPlan = PlanOffer & { id: string }
 
 async function chosenPlan(sql: Sql, { selected_plan, billing_cycle }: Wishes): Promise<ChosenPlan> {
-  const { rows } = await sql.query<{ id: string; monthly_price: number | null; yearly_price: number | null }>(
-    `select id, monthly_price::float, yearly_price::float from subscription_plans
-     where slug = $1 and slug <> 'franchisor' and is_active and not is_hidden`,
+  type Plan = Parameters<typeof signUpOffer>[0] & { id: string }
+  const { rows } = await sql.query<Plan>(
+    `select id, slug, monthly_price::float, yearly_price::float, is_active, is_hidden from subscription_plans
+     where slug = $1`,
     [selected_plan],
   )
-  const offer = rows[0] && planOffer(rows[0], billing_cycle)
+  const offer = rows[0] && signUpOffer(rows[0], billing_cycle)
   if (!offer) throw new Refusal('This plan is not on offer. Please go back and choose another.')
   return { ...offer, id: rows[0]!.id }
 }

@@ -134,6 +134,10 @@ export async function seedSubscriptions(sql: Sql): Promise<void> {
       active_subscriptions: 1 + Math.min(index, 1),
     })),
   )
+  await insertRows(sql, 'platform_subscriptions', [
+    { customer_id: DEMO_TENANT_ID, plan_name: 'Support on site', amount: 1200, billing_cycle: 'quarterly' },
+    { customer_id: NEIGHBOUR_TENANT_ID, plan_name: 'Menu design', amount: 350, status: 'cancelled' },
+  ])
   await insertRows(sql, 'upgrade_recommendations', [
     {
       tenant_id: NEIGHBOUR_TENANT_ID,

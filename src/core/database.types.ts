@@ -3204,6 +3204,7 @@ export type Database = {
       payment_transactions: Table<{
         amount: number
         bank_name: string | null
+        billing_date: string | null
         created_at: string
         id: string
         metadata: Json | null
@@ -3211,6 +3212,7 @@ export type Database = {
         subscription_id: string | null
         transaction_reference: string | null
       }, never, never, [
+        Link<'payment_transactions_subscription_id_fkey', ['subscription_id'], 'client_agreements', ['id']>,
         Link<'payment_transactions_subscription_id_fkey', ['subscription_id'], 'platform_subscriptions', ['id']>,
       ]>
       payments_received: Table<{
@@ -5053,6 +5055,7 @@ export type Database = {
         tenant_subscription_id: string
         tries: number
       }, 'bill' | 'billing_date' | 'tenant_subscription_id', never, [
+        Link<'subscription_billing_runs_tenant_subscription_id_fkey', ['tenant_subscription_id'], 'company_subscriptions', ['id']>,
         Link<'subscription_billing_runs_tenant_subscription_id_fkey', ['tenant_subscription_id'], 'tenant_subscriptions', ['id']>,
       ]>
       subscription_failed_charges: Table<{
@@ -5067,6 +5070,7 @@ export type Database = {
         tenant_subscription_id: string
       }, 'tenant_subscription_id', never, [
         Link<'subscription_failed_charges_billing_run_id_fkey', ['billing_run_id'], 'subscription_billing_runs', ['id'], true>,
+        Link<'subscription_failed_charges_tenant_subscription_id_fkey', ['tenant_subscription_id'], 'company_subscriptions', ['id']>,
         Link<'subscription_failed_charges_tenant_subscription_id_fkey', ['tenant_subscription_id'], 'tenant_subscriptions', ['id']>,
       ]>
       subscription_invoices: Table<{
@@ -5092,6 +5096,7 @@ export type Database = {
         Link<'subscription_invoices_billing_run_id_fkey', ['billing_run_id'], 'subscription_billing_runs', ['id']>,
         Link<'subscription_invoices_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'subscription_invoices_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+        Link<'subscription_invoices_tenant_subscription_id_fkey', ['tenant_subscription_id'], 'company_subscriptions', ['id']>,
         Link<'subscription_invoices_tenant_subscription_id_fkey', ['tenant_subscription_id'], 'tenant_subscriptions', ['id']>,
       ]>
       subscription_plans: Table<{
@@ -5263,6 +5268,7 @@ export type Database = {
       }, 'addon_id' | 'tenant_subscription_id', never, [
         Link<'tenant_subscription_addons_addon_id_fkey', ['addon_id'], 'subscription_addons', ['id']>,
         Link<'tenant_subscription_addons_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'tenant_subscription_addons_tenant_subscription_id_fkey', ['tenant_subscription_id'], 'company_subscriptions', ['id']>,
         Link<'tenant_subscription_addons_tenant_subscription_id_fkey', ['tenant_subscription_id'], 'tenant_subscriptions', ['id']>,
       ]>
       tenant_subscriptions: Table<{
@@ -5999,6 +6005,23 @@ export type Database = {
         Link<'staff_attendance_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
       ]
       }
+      client_agreements: {
+      Row: {
+        amount: number | null
+        billing_cycle: string | null
+        client: string | null
+        created_at: string | null
+        customer_id: string | null
+        id: string | null
+        next_billing_date: string | null
+        plan_name: string | null
+        status: string | null
+      }
+      Relationships: [
+        Link<'platform_subscriptions_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
+        Link<'platform_subscriptions_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
+      ]
+      }
       client_cards: {
       Row: {
         address: string | null
@@ -6048,6 +6071,42 @@ export type Database = {
         uif_reference: string | null
       }
       Relationships: []
+      }
+      company_subscriptions: {
+      Row: {
+        admin_notes: string | null
+        billing_cycle: string | null
+        cancellation_effective_date: string | null
+        cancellation_reason: string | null
+        cancellation_requested_at: string | null
+        client: string | null
+        created_at: string | null
+        current_period_end: string | null
+        current_period_start: string | null
+        discount_amount: number | null
+        discount_percent: number | null
+        first_payment_date: string | null
+        grace_deadline: string | null
+        id: string | null
+        is_before_billing: boolean | null
+        kds_count: number | null
+        next_billing_date: string | null
+        payment_method: string | null
+        plan: string | null
+        plan_id: string | null
+        price_override_monthly: number | null
+        price_override_yearly: number | null
+        state: string | null
+        status: string | null
+        suspended_at: string | null
+        tenant_id: string | null
+        terminal_count: number | null
+      }
+      Relationships: [
+        Link<'tenant_subscriptions_plan_id_fkey', ['plan_id'], 'subscription_plans', ['id']>,
+        Link<'tenant_subscriptions_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
+        Link<'tenant_subscriptions_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+      ]
       }
       demo_runs: {
       Row: {
@@ -6557,6 +6616,7 @@ export type Database = {
       add_stock_units: { Args: { p_branch_id: string; p_product_id: string; p_units: Json; p_are_missing: boolean }; Returns: undefined }
       admin_load_patron_wallet_credit: { Args: { _customer_id: string; _profile_id: string; _amount: number; _reason: string; _idempotency_key: string; _reference?: string | null }; Returns: Json }
       administered_people: { Args: never; Returns: string[] }
+      agreement_figures: { Args: never; Returns: Json }
       ai_billing_figures: { Args: never; Returns: Json }
       ai_test_figures: { Args: never; Returns: Json }
       ai_usage: { Args: { _tenant_id?: string | null }; Returns: { tenant_id: string; tenant_name: string; feature: string; calls: number; units: number; last_call: string }[] }

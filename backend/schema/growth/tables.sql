@@ -164,6 +164,8 @@ comment on column platform_subscriptions.amount is 'For one billing cycle';
 create table payment_transactions (
   id uuid primary key default gen_random_uuid(),
   subscription_id uuid,
+  -- The day from which on it pays for the agreement.
+  billing_date date,
   transaction_reference text unique,
   amount numeric(14,2) not null default 0,
   bank_name text,

@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { callServerFunction, type FunctionInput, type FunctionReply } from '@/core/serverFunctions'
 import { newId } from '@/shared/ids'
-import { type BillingCycle, type PlanOffer, planOffer } from '@/shared/planOffer'
+import { type BillingCycle, type PlanOffer, signUpOffer } from '@/shared/planOffer'
 import { ACCEPTED_DOCUMENTS } from '@/site/legal/acceptedDocuments'
 
 export interface SignupForm {
@@ -86,15 +86,16 @@ export interface Plan {
 export async function readPlans(): Promise<Plan[]> {
   const { data } = await backendClient
     .from('subscription_plans')
-    .select('id, name, slug, monthly_price, yearly_price')
-    .eq('is_active', true)
-    .eq('is_hidden', false)
+    .select('id, name, slug, monthly_price, yearly_price, is_active, is_hidden')
     .order('monthly_price')
     .throwOnError()
-  return data.flatMap((plan) => {
-    if (!plan.slug || plan.slug === 'franchisor' || !planOffer(plan, 'monthly')) return []
-    return [{ slug: plan.slug, name: plan.name, offerFor: (cycle) => planOffer(plan, cycle)! }]
-  })
+  return data
+    .filter((plan) => signUpOffer(plan, 'monthly'))
+    .map((plan) => ({
+      slug: plan.slug!,
+      name: plan.name,
+      offerFor: (cycle) => signUpOffer(plan, cycle)!,
+    }))
 }
 
 /** Tells the sales team of somebody who may need help on his way. */

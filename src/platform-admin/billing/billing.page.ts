@@ -7,4 +7,5 @@ export default officePage({
   icon: PieChart,
   portals: ['admin'],
   words: 'invoices plans payments',
+  load: () => import('./BillingPage'),
 })

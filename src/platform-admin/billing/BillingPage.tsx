@@ -1,0 +1,79 @@
+import { useQuery } from '@tanstack/react-query'
+import { Suspense, useEffect, useRef } from 'react'
+import { useSearchParams } from 'react-router'
+import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
+import { PageSkeleton } from '@/core/routes/PageSkeleton'
+import { count, money } from '@/shared/officeText'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { LoadError } from '@/ui/LoadError'
+import { PageHeader } from '@/ui/PageHeader'
+import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { LEADS_AWAY } from '@/ui/useAddress'
+import { agreementFigures } from './agreements/agreements'
+import { BILLING_SECTIONS } from './billingSections'
+
+const SECTIONS = BILLING_SECTIONS.map(({ load, ...section }) => ({
+  ...section,
+  Content: loadedOnDemand(load),
+}))
+
+/** What the companies pay the platform. */
+export default function BillingPage() {
+  const [params, setParams] = useSearchParams()
+  const open = SECTIONS.find(({ sub }) => sub === params.get('sub')) ?? SECTIONS[0]!
+
+  // On a phone the later ones lie beside the screen.
+  const openTab = useRef<HTMLButtonElement>(null)
+  const { sub } = open
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the open tab is another one then
+  useEffect(() => {
+    openTab.current?.scrollIntoView({ block: 'nearest', inline: 'center' })
+  }, [sub])
+
+  /** What narrows one section means nothing to the next. */
+  const go = (next: string) =>
+    setParams((now) => new URLSearchParams({ tab: now.get('tab') ?? 'billing', sub: next }), {
+      replace: true,
+      state: LEADS_AWAY,
+    })
+
+  return (
+    <>
+      <PageHeader
+        title="Platform Billing"
+        subtitle={<span className="max-lg:hidden">Manage client subscriptions, payments & revenue</span>}
+      />
+      <Figures />
+      <Tabs value={sub} onValueChange={go} className="shrink-0 print:hidden">
+        <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
+          {SECTIONS.map((section) => (
+            <TabsTrigger
+              key={section.sub}
+              value={section.sub}
+              ref={section.sub === sub ? openTab : undefined}
+            >
+              {section.label}
+            </TabsTrigger>
+          ))}
+        </TabsList>
+      </Tabs>
+      <Suspense fallback={<PageSkeleton />}>
+        <open.Content />
+      </Suspense>
+    </>
+  )
+}
+
+/** What the agreements with clients bring; the plans of the price list are billed apart from them. */
+function Figures() {
+  const { data, error, refetch } = useQuery(agreementFigures)
+  if (error && !data) return <LoadError what="The revenue figures" error={error} onRetry={refetch} />
+  return (
+    <FigureRow>
+      <Figure label="MRR" value={money(data?.monthly)} note="A month, from active agreements" />
+      <Figure label="ARR" value={money(data?.yearly)} note="Twelve such months" />
+      <Figure label="Active" value={count(data?.active)} note="Agreements" />
+      <Figure label="Churned" value={count(data?.cancelled)} note="Agreements that were cancelled" />
+    </FigureRow>
+  )
+}

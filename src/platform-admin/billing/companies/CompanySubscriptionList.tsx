@@ -1,0 +1,127 @@
+import { useState } from 'react'
+import { count, day } from '@/shared/officeText'
+import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
+import { FormDialog } from '@/ui/record/FormDialog'
+import { useSave } from '@/ui/record/useSave'
+import { State } from '@/ui/State'
+import { BillingStart } from './BillingStart'
+import {
+  type CompanySubscription,
+  companySubscriptions,
+  confirmPayment,
+  isUnpaid,
+  SUBSCRIPTION_STATES,
+} from './companySubscriptions'
+import { DueDayForm } from './DueDayForm'
+import { PlanChoiceForm } from './PlanChoiceForm'
+import { PricingForm } from './PricingForm'
+
+const COLUMNS: DataColumn<CompanySubscription>[] = [
+  { key: 'client', header: 'Client', searchable: true, cell: ({ client }) => client ?? '—' },
+  {
+    key: 'plan',
+    header: 'Plan',
+    width: 160,
+    searchable: true,
+    hideOnPhone: true,
+    cell: ({ plan }) => plan ?? '—',
+  },
+  {
+    key: 'state',
+    header: 'Status',
+    width: 120,
+    searchable: true,
+    sortable: false,
+    cell: ({ status }) => {
+      const state = SUBSCRIPTION_STATES.find(({ value }) => value === status)
+      return (
+        <State needs={state && 'needs' in state ? state.needs : undefined}>{state?.label ?? status}</State>
+      )
+    },
+  },
+  {
+    key: 'terminal_count',
+    header: 'Terminals',
+    hint: 'As counted when the last bill fell due',
+    width: 110,
+    numeric: true,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ terminal_count }) => count(terminal_count),
+  },
+  {
+    key: 'kds_count',
+    header: 'KDS',
+    width: 80,
+    numeric: true,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ kds_count }) => count(kds_count),
+  },
+  {
+    key: 'next_billing_date',
+    header: 'Next Billing',
+    width: 220,
+    hideOnPhone: true,
+    cell: ({ next_billing_date, is_before_billing }) =>
+      is_before_billing ? (
+        <State needs="soon">{day(next_billing_date)}, not charged</State>
+      ) : (
+        day(next_billing_date)
+      ),
+  },
+]
+
+const FILTERS: DataFilter<CompanySubscription>[] = [
+  { key: 'status', label: 'Status', kind: 'choice', options: SUBSCRIPTION_STATES },
+  { key: 'next_billing_date', label: 'Next Billing', kind: 'days' },
+  {
+    key: 'is_before_billing',
+    label: 'Charged by itself',
+    kind: 'choice',
+    options: [{ value: 'true', label: 'Fell due before billing began' }],
+  },
+]
+
+const FORMS = { plan: PlanChoiceForm, pricing: PricingForm, day: DueDayForm }
+
+/** What each company subscribes to, on which terms, and when it pays next. */
+export default function CompanySubscriptionList() {
+  const [edited, edit] = useState<{ form: keyof typeof FORMS; subscription: CompanySubscription } | null>(
+    null,
+  )
+  const confirming = useSave(confirmPayment, {
+    success: (isNew) =>
+      isNew ? 'Payment confirmed & subscription activated' : 'This was paid before. Nothing was changed.',
+    refresh: ['company_subscriptions', 'subscription_invoices', 'subscription_failed_charges'],
+  })
+  const Form = edited && FORMS[edited.form]
+  return (
+    <>
+      <BillingStart />
+      <DataTable
+        label="Tenant Subscriptions"
+        name="companies"
+        source={companySubscriptions}
+        columns={COLUMNS}
+        filters={FILTERS}
+        defaultSort={{ key: 'created_at', direction: 'desc' }}
+        searchPlaceholder="Search client, plan or status…"
+        onRowClick={(subscription) => edit({ form: 'pricing', subscription })}
+        rowMenu={(subscription) => [
+          isUnpaid(subscription) && {
+            label: 'Confirm Payment',
+            onSelect: () => confirming.mutate(subscription),
+          },
+          { label: 'Change Plan', onSelect: () => edit({ form: 'plan', subscription }) },
+          { label: 'Pricing', onSelect: () => edit({ form: 'pricing', subscription }) },
+          { label: 'Edit next billing date', onSelect: () => edit({ form: 'day', subscription }) },
+        ]}
+        empty={{ title: 'No tenant subscriptions' }}
+      />
+      <FormDialog open={edited !== null} onClose={() => edit(null)}>
+        {edited && Form && <Form subscription={edited.subscription} />}
+      </FormDialog>
+    </>
+  )
+}

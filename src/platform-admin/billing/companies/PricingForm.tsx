@@ -1,0 +1,54 @@
+import { FormField } from '@/ui/Form'
+import { NumberField } from '@/ui/NumberField'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
+import { Select } from '@/ui/Select'
+import { Textarea } from '@/ui/Textarea'
+import { type CompanySubscription, PAYMENT_METHODS, pricingSchema, savePricing } from './companySubscriptions'
+
+export function PricingForm({ subscription }: { subscription: CompanySubscription }) {
+  const form = useRecordForm({
+    schema: pricingSchema,
+    record: subscription,
+    save: savePricing,
+    success: 'Pricing updated',
+    refresh: ['company_subscriptions', 'debtor_billing_profiles'],
+  })
+  const { control } = form
+  return (
+    <RecordForm
+      form={form}
+      title={`Pricing & Payment — ${subscription.client}`}
+      subtitle="Override the plan's standard price for this tenant. Leave blank to use the plan default. All amounts are VAT-inclusive (15%)."
+      saveLabel="Save Pricing"
+    >
+      <div className="grid gap-4 sm:grid-cols-2">
+        <FormField control={control} name="price_override_monthly" label="Monthly Price Override">
+          {(field) => <NumberField {...field} min={0} prefix="R" placeholder="Plan default" />}
+        </FormField>
+        <FormField control={control} name="price_override_yearly" label="Yearly Price Override">
+          {(field) => <NumberField {...field} min={0} prefix="R" placeholder="Plan default" />}
+        </FormField>
+        <FormField control={control} name="discount_percent" label="Discount %">
+          {(field) => <NumberField {...field} min={0} max={100} suffix="%" />}
+        </FormField>
+        <FormField
+          control={control}
+          name="discount_amount"
+          label="Discount Amount"
+          hint="Off each bill, after the percentage"
+        >
+          {(field) => <NumberField {...field} min={0} prefix="R" />}
+        </FormField>
+      </div>
+      <FormField control={control} name="payment_method" label="Payment Method">
+        {(field) => <Select {...field} options={PAYMENT_METHODS} />}
+      </FormField>
+      <FormField control={control} name="admin_notes" label="Admin Notes">
+        {(field) => (
+          <Textarea {...field} rows={2} placeholder="Internal notes shown on invoice footer (optional)" />
+        )}
+      </FormField>
+    </RecordForm>
+  )
+}

@@ -30,8 +30,14 @@ export async function owesCode(sql: Sql, { userId, claims }: Caller): Promise<bo
   return rows[0]!.owes
 }
 
+export async function isBlocked(sql: Sql, { userId }: Caller): Promise<boolean> {
+  if (!userId) return false
+  const { rows } = await sql.query<{ is: boolean }>('select access.is_blocked($1) as is', [userId])
+  return rows[0]!.is
+}
+
 /**
- * A token outlives its session by up to an hour. Whoever was dismissed, or shut out by a new password, would use it to make
+ * A token outlives its session by up to an hour. Whoever was dismissed, blocked, or shut out by a new password, would use it to make
  * himself another way in.
  */
 export async function hasEnded(sql: Sql, { userId, claims }: Caller): Promise<boolean> {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { WebSocket } from 'ws'
 import { type BackendContext, HttpError } from '../context'
-import { type Caller, owesCode } from '../identity'
+import { type Caller, isBlocked, owesCode } from '../identity'
 import type { ChangeRequest, changeFeed } from './changes'
 import { type Channel, type Connection, PREFIX, type Rooms, reply, send, tellSystem } from './channel'
 import { LONGEST_NAME, type Message } from './frames'
@@ -97,6 +97,7 @@ export function makeMembership(
 
   async function personOf(token: string): Promise<Caller> {
     const caller = await callerOf(token)
+    if (await isBlocked(context.db, caller)) throw new Refusal('Unauthorized: this account is blocked')
     if (await owesCode(context.db, caller))
       throw new Refusal('Unauthorized: enter the code of your second factor first')
     return caller

@@ -3825,6 +3825,7 @@ export type Database = {
         address_line_1: string | null
         address_line_2: string | null
         avatar_url: string | null
+        blocked_at: string | null
         branch_id: string | null
         city: string | null
         country: string | null

@@ -106,15 +106,17 @@ async function askFirst(
   return ask!({ input: checked.data, request, address, setting: context.setting, read })
 }
 
-/** What anyone may call also answers a device whose session has run out, or whose person owes a code. */
+/** What anyone may call also answers a device whose session has ended, or whose person owes a code. */
 async function callerFor(context: BackendContext, access: Access, request: Request): Promise<Caller> {
   const caller = await context.callerOf(request).catch((error) => {
     if (access === 'anyone' && error instanceof HttpError) return ANONYMOUS
     throw error
   })
-  if (access !== 'anyone' && (caller.role === 'anon' || (await hasEnded(context.db, caller)))) {
+  const isGone = await hasEnded(context.db, caller)
+  if (access !== 'anyone' && (caller.role === 'anon' || isGone)) {
     throw new HttpError(401, { error: 'Please sign in first.', message: 'Please sign in first.' })
   }
+  if (isGone) return ANONYMOUS
   if (access === 'arriving' || !(await owesCode(context.db, caller))) return caller
   if (access === 'anyone') return ANONYMOUS
   const text = 'Please enter the code that was sent to your phone first.'

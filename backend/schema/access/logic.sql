@@ -15,16 +15,29 @@ language sql stable security definer set search_path = public, pg_temp as $$
     and not exists (select from internal.second_factors where session_id = _session_id and user_id = _user_id)
 $$;
 
+-- Whether the operator has shut somebody out. Each statement asks, so it is planned once, and looks past the view that hides
+-- columns of `profiles`: that alone would take as long as the rest.
+create function access.is_blocked(_user_id uuid) returns boolean
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+begin
+  return exists (select from access.profiles where id = _user_id and blocked_at is not null);
+end $$;
+
 -- The person who calls. Everything that depends on him asks here, and not `auth.uid()`: the password alone opens
--- nothing while a second factor is on. It refuses instead of answering null, for a till would take the empty lists
+-- nothing while a second factor is on, and a token is good for up to an hour after its person was blocked. It refuses instead of answering null, for a till would take the empty lists
 -- that follow from it for the truth.
 create function access.caller() returns uuid
 language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  _me constant uuid := auth.uid();
 begin
-  if access.owes_code() then
+  if access.owes_code(_me) then
     raise exception 'permission denied: enter the code of your second factor first' using errcode = '42501';
   end if;
-  return auth.uid();
+  if access.is_blocked(_me) then
+    raise exception 'permission denied: this account is blocked' using errcode = '42501', hint = 'account_blocked';
+  end if;
+  return _me;
 end $$;
 
 -- Who is written down for what happens now; nobody, when the server does it by itself. It is no question of rights.
@@ -191,7 +204,7 @@ begin
   )) then
     return false;
   end if;
-  return exists (
+  return not access.is_blocked(_user_id) and (exists (
     select from user_roles r
     where r.user_id = _user_id
       and (r.role in ('super_admin', 'global_admin')
@@ -214,6 +227,6 @@ begin
         where a.user_id = _user_id
           and (_customer_id is null or a.customer_id = _customer_id)
           and (_branch_id is null or a.customer_id = (select customer_id from branches where id = _branch_id))))
-  );
+  ));
 end $$;
 revoke execute on function has_permission(uuid, text, uuid, uuid) from public, anon;

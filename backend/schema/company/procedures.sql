@@ -26,6 +26,7 @@ language sql stable set search_path = public as $$
       order by permission)
   from profiles as person
   where nullif(trim(waiter_code), '') is not null
+    and blocked_at is null
     and exists (
       select from user_assignments
       where user_id = person.id and customer_id = _customer_id and (branch_id is null or branch_id = _branch_id)
@@ -215,4 +216,23 @@ begin
     address_line_1 = null, address_line_2 = null, city = null, province = null, postal_code = null, country = null,
     emergency_contact_name = null, emergency_contact_phone = null, emergency_contact_relationship = null
   where id = _user_id;
+end $$;
+
+-- Shuts somebody out everywhere, until he is let in again: his account opens no session and renews none, and every request
+-- with a token that is still good asks `access.caller()`. Tills leave him out of their staff, and what he has allowed there
+-- but nobody has done yet counts no more.
+create function internal.block(_user_id uuid) returns void
+language plpgsql set search_path = public as $$
+begin
+  update profiles set blocked_at = now() where id = _user_id;
+  update auth.users set banned_until = now() + interval '100 years' where id = _user_id;
+  delete from auth.sessions where user_id = _user_id;
+  delete from internal.manager_approvals where manager_id = _user_id;
+end $$;
+
+create function internal.unblock(_user_id uuid) returns void
+language plpgsql set search_path = public as $$
+begin
+  update profiles set blocked_at = null where id = _user_id;
+  update auth.users set banned_until = null where id = _user_id;
 end $$;

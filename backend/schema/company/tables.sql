@@ -120,6 +120,7 @@ create table profiles (
   emergency_contact_name text,
   emergency_contact_phone text,
   emergency_contact_relationship text,
+  blocked_at timestamptz,
   created_at timestamptz not null default now()
 );
 -- Only an account proves whose an address is, and there each is unique.
@@ -127,6 +128,7 @@ create unique index profiles_email_key on profiles (customer_id, email) nulls no
 create unique index profiles_waiter_code_key on profiles (customer_id, waiter_code) where waiter_code <> '';
 comment on table profiles is 'Every person who works with the system. The id is that of the sign-in account; staff who only enter a code at the till have none, so there is no key to it.';
 comment on column profiles.phone_mfa_verified_at is 'The last code texted to the phone and entered; clocking out clears it.';
+comment on column profiles.blocked_at is 'Since when the operator lets this person do nothing, with an account or by his code.';
 
 create table user_assignments (
   id uuid primary key default gen_random_uuid(),

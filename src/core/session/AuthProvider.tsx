@@ -11,6 +11,7 @@ import {
   useState,
 } from 'react'
 import { useNavigate } from 'react-router'
+import { ACCOUNT_BLOCKED } from '@/shared/failures/causes'
 import { isNoReply } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import { backendClient, openedForNewPassword } from '../backendClient'
@@ -26,7 +27,7 @@ import {
 import { noteSignIn } from './firstSignIn'
 import { InactivityWatcher } from './InactivityWatcher'
 import { clearMfaVerified, isMfaVerified, markMfaVerified } from './mfaDevice'
-import { OWES_CODE, readUserRole } from './userRole'
+import { BLOCKED, OWES_CODE, readUserRole } from './userRole'
 
 /** Without a network the client tries for half a minute to renew a session; a till must not wait for that. */
 const RESTORE_PATIENCE_MS = 8000
@@ -150,9 +151,9 @@ function useAcceptSession(setState: (change: (before: AuthState) => AuthState) =
         const role = await readUserRole(session)
         // The client has told of another since, who is asked about by himself.
         if (accepted.current !== session) return
-        if (role === OWES_CODE) {
+        if (role === OWES_CODE || role === BLOCKED) {
           setState(() => SIGNED_OUT)
-          return turnAway()
+          return turnAway(role)
         }
         // A role that was known stays so while it can't be read: nobody is thrown out of their work.
         if (role === undefined) {
@@ -185,14 +186,16 @@ function askAfterRefusals(confirm: () => Promise<void>): () => void {
   })
 }
 
-/** Ends a session that began before its person had a second factor. */
-async function turnAway(): Promise<void> {
+/** Ends a session that began before its person had a second factor, or before he was blocked. */
+async function turnAway(reason: typeof OWES_CODE | typeof BLOCKED): Promise<void> {
   clearMfaVerified()
-  notify.info('Please sign in again', {
-    // Several refusals at once may each lead here.
-    id: 'sign-in-again',
-    description: 'Your account now asks for a code that is sent to your phone.',
-  })
+  // Several refusals at once may each lead here.
+  const id = 'sign-in-again'
+  if (reason === BLOCKED) notify.error(ACCOUNT_BLOCKED.title, { id, description: ACCOUNT_BLOCKED.hint })
+  else {
+    const description = 'Your account now asks for a code that is sent to your phone.'
+    notify.info('Please sign in again', { id, description })
+  }
   unmarkSession()
   await endSession().catch((error) => console.error('Sign out error:', error))
 }

@@ -5,17 +5,23 @@ import { backendClient } from '../backendClient'
 /** The whole application waits for the answer, a till without a line too. */
 const PATIENCE_MS = 5000
 
-/** Everybody who is signed in may read the own role, but for a session that still owes its code. */
+/** Everybody who is signed in may read the own role, unless he was blocked or his session still owes its code. */
 const REFUSED = 403
 
 /** In place of the role: the session was opened without the second factor that its user has. */
 export const OWES_CODE = Symbol('owes code')
 
+/** In place of the role: the platform's operator has shut the user out. */
+export const BLOCKED = Symbol('blocked')
+
+/** By this hint the backend tells one refusal from the other. */
+const BLOCKED_HINT = 'account_blocked'
+
 /** The user's one role, null without one, undefined without a connection. */
 export async function readUserRole({
   user,
   access_token,
-}: Session): Promise<string | null | undefined | typeof OWES_CODE> {
+}: Session): Promise<string | null | undefined | typeof OWES_CODE | typeof BLOCKED> {
   if (!navigator.onLine) return undefined
   const query = backendClient
     .from('user_roles')
@@ -25,8 +31,8 @@ export async function readUserRole({
     .setHeader('Authorization', `Bearer ${access_token}`)
     .maybeSingle()
   try {
-    const { data, status } = await withTimeout(query, PATIENCE_MS, 'reading the role')
-    if (status === REFUSED) return OWES_CODE
+    const { data, error, status } = await withTimeout(query, PATIENCE_MS, 'reading the role')
+    if (status === REFUSED) return error?.hint === BLOCKED_HINT ? BLOCKED : OWES_CODE
     // A token that has run out is renewed, and the new one asks again.
     return status === 0 || status === 401 || status >= 500 ? undefined : (data?.role ?? null)
   } catch {

@@ -23,6 +23,11 @@ const NO_RIGHTS: FailureWords = {
   hint: 'Ask a manager to grant you access, or switch to the correct branch.',
 }
 
+export const ACCOUNT_BLOCKED: FailureWords = {
+  title: 'This account is blocked',
+  hint: 'Contact support if you think that this is a mistake.',
+}
+
 /**
  * What browsers, the client library and the database say, in the order in which it is asked. Only words that no person
  * wrote for people are replaced: a text of our own that means the same has no title here and stays.
@@ -94,6 +99,7 @@ const WORDS: { match: RegExp; cause: Cause; words?: FailureWords }[] = [
     cause: 'refused',
     words: { title: 'Wrong email or password' },
   },
+  { match: /user is banned/i, cause: 'refused', words: ACCOUNT_BLOCKED },
 ]
 
 const CODES: [RegExp, Cause][] = [

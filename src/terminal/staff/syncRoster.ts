@@ -97,6 +97,7 @@ async function readAsUser(branchId: string, tenantId?: string | null): Promise<R
       .from('user_assignments')
       .select('id, profiles (id, full_name, waiter_code, phone, phone_mfa_verified_at)')
       .eq('branch_id', branchId)
+      .is('profiles.blocked_at', null)
       .order('id')
       .range(from, to),
   )

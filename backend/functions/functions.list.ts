@@ -8,6 +8,7 @@ export interface ServerFunctions {
   'cancel-subscription': typeof import('./cancel-subscription').default
   'check-signup-match': typeof import('./check-signup-match').default
   'checkout-result': typeof import('./checkout-result').default
+  'cleanup-robot-data': typeof import('./cleanup-robot-data').default
   'close-day-end': typeof import('./close-day-end').default
   'cloudflare-sync': typeof import('./cloudflare-sync').default
   'confirm-email': typeof import('./confirm-email').default
@@ -37,6 +38,7 @@ export interface ServerFunctions {
   'gcs-confirm-upload': typeof import('./gcs-confirm-upload').default
   'gcs-signed-download': typeof import('./gcs-signed-download').default
   'gcs-signed-upload': typeof import('./gcs-signed-upload').default
+  'generate-audit-report': typeof import('./generate-audit-report').default
   'generate-product-image': typeof import('./generate-product-image').default
   'hr-leave-accrue': typeof import('./hr-leave-accrue').default
   'hr-timesheet-sync': typeof import('./hr-timesheet-sync').default
@@ -70,7 +72,9 @@ export interface ServerFunctions {
   'register-passkey': typeof import('./register-passkey').default
   'resend-invite': typeof import('./resend-invite').default
   'reset-terminal-password': typeof import('./reset-terminal-password').default
+  'run-qa-suite': typeof import('./run-qa-suite').default
   'run-report-schedules': typeof import('./run-report-schedules').default
+  'run-robot-test': typeof import('./run-robot-test').default
   'sales-documents': typeof import('./sales-documents').default
   'save-report-schedule': typeof import('./save-report-schedule').default
   'send-critical-error-alert': typeof import('./send-critical-error-alert').default

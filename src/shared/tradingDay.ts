@@ -11,7 +11,7 @@ const DAY_MS = 24 * 60 * 60 * 1000
 type Instant = Date | string | number
 
 /** Date and time as a clock at UTC+2 shows them. */
-function sastClock(instant: Instant): string {
+export function sastClock(instant: Instant): string {
   // `new Date(null)` is 1970: a missing time stamp must not file a sale there.
   if (instant === null) throw new RangeError('Invalid time value')
   return new Date(new Date(instant).getTime() + OFFSET_MS).toISOString()

@@ -66,6 +66,8 @@ export interface AskCall<Input>
   extends Pick<FunctionCall<Input>, 'input' | 'request' | 'address' | 'setting'> {
   /** One short query, past all row rules: it has to ask itself what the caller may see, such as `access.branches`. */
   read<Row>(text: string, params?: readonly unknown[]): Promise<Row[]>
+  /** Where this backend answers its clients, without a slash at the end. */
+  backendUrl: string
 }
 
 /** `Input` is the schema of the body (or, for GET, of the query), from which callers learn what to send. */

@@ -103,7 +103,8 @@ async function askFirst(
       await actFor(sql, caller)
       return (await sql.query<Row>(text, params)).rows
     })
-  return ask!({ input: checked.data, request, address, setting: context.setting, read })
+  const { setting, publicUrl } = context
+  return ask!({ input: checked.data, request, address, setting, read, backendUrl: publicUrl() })
 }
 
 /** What anyone may call also answers a device whose session has ended, or whose person owes a code. */

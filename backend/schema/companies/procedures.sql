@@ -97,13 +97,28 @@ language sql set search_path = public as $$
   delete from customers where id = _customer_id;
 $$;
 
+-- For companies that hold no more than somebody may wait for.
+create function internal.delete_small_company(_customer_id uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _branch_id uuid;
+begin
+  update customers set is_active = false, deleting_since = now() where id = _customer_id;
+  update branches set is_active = false, deleting_since = now() where customer_id = _customer_id;
+  for _branch_id in select id from branches where customer_id = _customer_id loop
+    while internal.clear_branch(_branch_id) loop end loop;
+    delete from branches where id = _branch_id;
+  end loop;
+  while internal.clear_company(_customer_id) loop end loop;
+  perform internal.delete_cleared_company(_customer_id);
+end $$;
+
 -- Deletes one company that somebody has opened and never confirmed, and says how many it was. Nobody ever got in, so it is
 -- small.
 create function internal.delete_given_up_company() returns integer
 language plpgsql set search_path = public as $$
 declare
   _customer_id uuid;
-  _branch_id uuid;
 begin
   select s.customer_id into _customer_id from internal.sign_ups s
   where s.confirmed_at is null and s.expires_at < now()
@@ -116,14 +131,7 @@ begin
   if _customer_id is null then
     return 0;
   end if;
-  update customers set is_active = false, deleting_since = now() where id = _customer_id;
-  update branches set is_active = false, deleting_since = now() where customer_id = _customer_id;
-  for _branch_id in select id from branches where customer_id = _customer_id loop
-    while internal.clear_branch(_branch_id) loop end loop;
-    delete from branches where id = _branch_id;
-  end loop;
-  while internal.clear_company(_customer_id) loop end loop;
-  perform internal.delete_cleared_company(_customer_id);
+  perform internal.delete_small_company(_customer_id);
   return 1;
 end $$;
 

@@ -105,4 +105,4 @@ begin
   return null;
 end $$;
 create trigger announce_message after insert on internal.outbox
-  for each row execute function internal.announce_message();
+  for each row when (new.sent_at is null) execute function internal.announce_message();

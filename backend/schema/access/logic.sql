@@ -5,6 +5,16 @@
 create schema access;
 grant usage on schema access to anon, authenticated, service_role;
 
+-- Where people work. Who works for a company also works, as what he is at home, in the demonstration that it trains in: there in
+-- every store, and without an assignment of his own. People of a demonstration have no place in the real company.
+create view access.workplaces as
+select user_id, customer_id, branch_id, customer_id as home_id from user_assignments
+union all
+select work.user_id, demonstration.id, null, work.customer_id
+from user_assignments as work
+join customers as company on company.id = work.customer_id
+join customers as demonstration on demonstration.id = company.demo_tenant_id and demonstration.is_demo;
+
 -- Whether a session, the caller's own unless another is named, was opened with the password alone, although its person
 -- has a second factor.
 create function access.owes_code(
@@ -80,13 +90,13 @@ begin
   end if;
   return array(
     select distinct a.customer_id
-    from user_assignments a
+    from access.workplaces a
     where a.user_id = _me
       and (a.branch_id is null or not _whole)
       and (access.reaches(_role, _level) and (_level <> 'admin' or _role = 'customer_admin') or exists (
         select from user_permissions p
         where p.user_id = a.user_id and p.permission = any(_permissions)
-          and (p.customer_id is null or p.customer_id = a.customer_id)
+          and (p.customer_id is null or p.customer_id = a.home_id)
           and (p.branch_id is null or not _whole and (a.branch_id is null or p.branch_id = a.branch_id)))));
 end
 $$;
@@ -105,15 +115,15 @@ begin
   end if;
   return array(
     select distinct b.id
-    from user_assignments a
+    from access.workplaces a
     join branches b on b.customer_id = a.customer_id and (a.branch_id is null or a.branch_id = b.id)
     where a.user_id = _me
       and (a.branch_id is null or _level <> 'office')
       and (access.reaches(_role, _level) or exists (
         select from user_permissions p
         where p.user_id = a.user_id and p.permission = any(_permissions)
-          and (p.customer_id is null or p.customer_id = a.customer_id)
-          and (p.branch_id is null or p.branch_id = b.id))));
+          and (p.customer_id is null or p.customer_id = a.home_id)
+          and (p.branch_id is null or p.branch_id = b.id or a.home_id <> a.customer_id))));
 end
 $$;
 
@@ -191,6 +201,16 @@ language sql stable security definer set search_path = public, pg_temp as $$
   select not exists (select from pos_payments where sale_id = _sale_id)
 $$;
 
+-- The company that trains in a demonstration; every other company is its own.
+create function access.home_of(_customer_id uuid) returns uuid
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+begin
+  return coalesce(
+    (select company.id from customers as company join customers as demonstration on demonstration.id = company.demo_tenant_id
+     where demonstration.id = _customer_id and demonstration.is_demo),
+    _customer_id);
+end $$;
+
 -- Answers for any member of staff, for a till asks about the person who stands at it, and to nobody about people whom
 -- he doesn't work with. What is left out doesn't limit. Administrators need no grant where they work, and the operator
 -- none at all.
@@ -198,6 +218,8 @@ create function has_permission(
   _user_id uuid, _permission text, _customer_id uuid default null, _branch_id uuid default null
 ) returns boolean
 language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  _company constant uuid := coalesce((select customer_id from branches where id = _branch_id), _customer_id);
 begin
   if not (access.is_server() or _user_id = access.caller() or exists (
     select from user_assignments where user_id = _user_id and customer_id = any (access.tenants())
@@ -226,7 +248,9 @@ begin
         select from user_assignments a
         where a.user_id = _user_id
           and (_customer_id is null or a.customer_id = _customer_id)
-          and (_branch_id is null or a.customer_id = (select customer_id from branches where id = _branch_id))))
-  ));
+          and (_branch_id is null or a.customer_id = _company)))
+  )
+  -- While he trains he may do what he may at home.
+  or access.home_of(_company) <> _company and has_permission(_user_id, _permission, access.home_of(_company)));
 end $$;
 revoke execute on function has_permission(uuid, text, uuid, uuid) from public, anon;

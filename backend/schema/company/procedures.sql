@@ -1,4 +1,5 @@
--- The staff of a branch who have a code for its tills, with what counts at a till of their roles and grants.
+-- The staff of a branch who have a code for its tills, with what counts at a till of their roles and grants. A demonstration's
+-- tills know everybody who trains there.
 create function internal.till_staff(_customer_id uuid, _branch_id uuid)
 returns table (
   id uuid,
@@ -21,14 +22,14 @@ language sql stable set search_path = public as $$
           'manage_settings', 'manage_staff', 'manage_terminals', 'manage_users', 'open_drawer_anytime',
           'override_max_discount', 'print_waiter_report', 'process_refunds', 'reopen_closed_invoice',
           'resend_order', 'return_item', 'setup_cashregister', 'view_analytics', 'void_transactions')
-        and (customer_id is null or customer_id = _customer_id)
-        and (branch_id is null or branch_id = _branch_id)
+        and (customer_id is null or customer_id = home_id)
+        and (branch_id is null or branch_id = _branch_id or home_id <> _customer_id)
       order by permission)
-  from profiles as person
+  from profiles as person cross join access.home_of(_customer_id) as home_id
   where nullif(trim(waiter_code), '') is not null
     and blocked_at is null
     and exists (
-      select from user_assignments
+      select from access.workplaces
       where user_id = person.id and customer_id = _customer_id and (branch_id is null or branch_id = _branch_id)
     )
   order by full_name, id

@@ -58,7 +58,7 @@ begin
     select id from profiles
     where id = _user_id and (
       customer_id = _tenant_id
-      or exists (select from user_assignments where user_id = _user_id and customer_id = _tenant_id)
+      or exists (select from access.workplaces where user_id = _user_id and customer_id = _tenant_id)
       or exists (select from user_roles where user_id = _user_id and role in ('super_admin', 'global_admin'))
     )
   );
@@ -73,7 +73,7 @@ begin
     select id from profiles
     where id = _user_id and (
       exists (
-        select from user_assignments join branches using (customer_id)
+        select from access.workplaces join branches using (customer_id)
         where user_id = _user_id and branches.id = _branch_id and coalesce(branch_id, _branch_id) = _branch_id)
       or exists (select from user_roles where user_id = _user_id and role in ('super_admin', 'global_admin'))
     )

@@ -23,13 +23,9 @@ interface PrintLabelsProps {
 
 /** One label for each chosen product. What was chosen stays for the next sheet. */
 export function PrintLabels({ open, onClose, templates, templateId, onTemplate }: PrintLabelsProps) {
-  const { context, isDemoMode } = usePortalContext()
+  const { context } = usePortalContext()
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set())
-  const {
-    data: products,
-    error,
-    refetch,
-  } = useQuery({ ...labelledProducts(context, isDemoMode), enabled: open })
+  const { data: products, error, refetch } = useQuery({ ...labelledProducts(context), enabled: open })
   const options = useMemo(
     () =>
       products?.map(({ id, name, sku, price }) => ({

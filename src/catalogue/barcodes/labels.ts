@@ -70,11 +70,11 @@ export interface LabelledProduct {
 }
 
 /** What is on sale, at the prices that the branch's tills ask; without a branch, at the company's own. */
-export const labelledProducts = (place: PartialPlace, isDemoMode: boolean) =>
+export const labelledProducts = (place: PartialPlace) =>
   queryOptions({
-    queryKey: ['products', place.tenantId, place.branchId, isDemoMode, 'labels'],
+    queryKey: ['products', place.tenantId, place.branchId, 'labels'],
     queryFn: async (): Promise<LabelledProduct[]> => {
-      const products = await readProductList(place, isDemoMode)
+      const products = await readProductList(place)
       return products
         .filter(({ is_active: isActive }) => isActive)
         .map((product) => ({

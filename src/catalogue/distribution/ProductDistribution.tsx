@@ -29,11 +29,10 @@ export default function ProductDistribution() {
 }
 
 function Products({ tenantId }: { tenantId: string }) {
-  const { isDemoMode } = usePortalContext()
   // The products page reads the same list, so that who comes from there finds it.
   const products = useQuery({
-    queryKey: ['products', tenantId, undefined, isDemoMode, 'list'],
-    queryFn: () => readProductList({ tenantId }, isDemoMode),
+    queryKey: ['products', tenantId, undefined, 'list'],
+    queryFn: () => readProductList({ tenantId }),
   })
   const branches = useQuery(activeBranchesOf(tenantId))
   const onSale = useMemo(

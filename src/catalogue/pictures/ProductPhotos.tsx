@@ -29,13 +29,12 @@ const VIEWS = [
 ] as const
 
 function PhotosOf({ tenantId }: { tenantId: string }) {
-  const { isDemoMode } = usePortalContext()
   const isPhone = useMediaQuery(PHONE)
   const { mayManage } = useMayManage('manage_products', tenantId)
   const isOpen = !useMenuLock(tenantId).locked && mayManage
   const { data, error, refetch } = useQuery({
-    queryKey: [PHOTOS, tenantId, isDemoMode],
-    queryFn: () => readPhotoProducts(tenantId, isDemoMode),
+    queryKey: [PHOTOS, tenantId],
+    queryFn: () => readPhotoProducts(tenantId),
   })
   const [{ search, view }, setWanted] = useState({ search: '', view: VIEWS[0].value as 'missing' | 'all' })
   /** What got its picture here stays in its place until something else is asked for: nothing moves under a finger. */

@@ -11,9 +11,9 @@ export type PhotoProduct = Pick<
 export const PHOTOS = 'products-photos'
 
 /** All products of the company, whatever the branch: a picture belongs to the product. */
-export async function readPhotoProducts(tenantId: string, isDemoMode: boolean): Promise<PhotoProduct[]> {
+export async function readPhotoProducts(tenantId: string): Promise<PhotoProduct[]> {
   // Operators, who may work for no company, see those of all.
-  const products = await readProductList({ tenantId: tenantId || undefined }, isDemoMode)
+  const products = await readProductList({ tenantId: tenantId || undefined })
   return products.sort((one, other) => one.name.localeCompare(other.name))
 }
 

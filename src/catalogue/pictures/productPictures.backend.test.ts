@@ -46,7 +46,7 @@ async function add(...names: string[]): Promise<PhotoProduct[]> {
     .throwOnError()
   return read()
 }
-const read = () => readPhotoProducts(tenant.id, false)
+const read = () => readPhotoProducts(tenant.id)
 const isStored = async (url: string) => (await fetch(url)).ok
 const photo = () => new Blob([newId()], { type: 'image/webp' })
 /** Files go behind the back of whoever changed the product. */

@@ -24,14 +24,14 @@ interface ProductListProps {
 }
 
 export function ProductList({ closed, onOpen, onAdd }: ProductListProps) {
-  const { context, isDemoMode } = usePortalContext()
+  const { context } = usePortalContext()
   const { tenantId = '', branchId } = context
   const isPhone = useMediaQuery(PHONE)
   const [departmentId, setDepartmentId] = useState('')
   const { data: departments = [] } = useQuery(departmentChoices(tenantId))
   const { data, error, refetch } = useQuery({
-    queryKey: ['products', tenantId, branchId, isDemoMode, 'list'],
-    queryFn: () => readProductList(context, isDemoMode),
+    queryKey: ['products', tenantId, branchId, 'list'],
+    queryFn: () => readProductList(context),
   })
   const remove = useProductRemoval(branchId)
   const rows = useMemo(

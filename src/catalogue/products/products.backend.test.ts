@@ -156,15 +156,14 @@ it('knows whether any branch has a kitchen display', async () => {
 
 it('lists what a branch offers or the company has, with what hangs on it', async () => {
   const pie = await add({ retail_incl: 50 }, [tenant.branchId])
-  await add({ retail_incl: 20, sku: 'DEMO-1' }, [])
+  await add({ retail_incl: 20, sku: 'P-1' }, [])
   await sql(`insert into product_variants (product_id, variant_name, sku) values ($1, 'Large', 'L')`, pie.id)
   const company = { tenantId: tenant.id }
   expect(await readProductList({ ...company, branchId: tenant.branchId })).toMatchObject([
     { id: pie.id, branch_price: 50, variant_count: 1, modifier_count: 0 },
   ])
-  expect(await readProductList(company)).toMatchObject([{ id: pie.id, branch_price: null }])
-  expect(await readProductList(company, true)).toMatchObject([{ sku: 'DEMO-1' }])
-  expect(await findSkuOwner(tenant.id, ' DEMO-1 ')).toMatchObject({ name: 'Pie' })
+  expect(await readProductList(company)).toMatchObject([{ sku: 'P-1' }, { id: pie.id, branch_price: null }])
+  expect(await findSkuOwner(tenant.id, ' P-1 ')).toMatchObject({ name: 'Pie' })
 })
 
 it('lists everywhere what is listed nowhere, but no ingredient, and counts it for head office alone', async () => {

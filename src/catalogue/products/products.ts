@@ -22,18 +22,12 @@ export interface ProductListRow extends Pick<Product, (typeof LISTED)[number]> {
   modifier_count: number
 }
 
-const DEMO_SKU = 'DEMO-'
-
 /** What the branch offers, or all products of the company, the newest first. */
-export async function readProductList(
-  { tenantId, branchId }: PartialPlace,
-  isDemoMode = false,
-): Promise<ProductListRow[]> {
+export async function readProductList({ tenantId, branchId }: PartialPlace): Promise<ProductListRow[]> {
   const { data } = await backendClient
     .rpc('product_list', { _customer_id: tenantId ?? null, _branch_id: branchId ?? null })
     .throwOnError()
-  const rows = data as unknown as ProductListRow[]
-  return branchId ? rows : rows.filter(({ sku }) => sku.startsWith(DEMO_SKU) === isDemoMode)
+  return data as unknown as ProductListRow[]
 }
 
 export const readProduct = (id: string): Promise<Product | null> => readRow('products', id)

@@ -12,18 +12,16 @@ import { useAuth } from '../session/AuthProvider'
 import { placeIn } from './addressedPlace'
 import {
   assignedScope,
-  findDemoBranch,
-  hasDemoBranch,
-  isDemoBranch,
+  findDemonstration,
   isPlatformOperator,
   type PortalScope,
-  scopeAfterDemo,
   storeDemoMode,
   storedDemoMode,
   storedScope,
   storedScopeUser,
   storeScope,
   storeScopeUser,
+  tenantScope,
 } from './portalScope'
 
 export interface PortalContextValue {
@@ -61,7 +59,7 @@ export function PortalProvider({ children }: { children: ReactNode }) {
     setScope(scope)
   }, [])
   const { isGlobalAdmin, isOwnContext, problem, chooseAgain } = useAssignedScope(setContext)
-  const demo = useDemoMode(context, setContext)
+  const demo = useDemoMode({ context, setContext, chooseAgain, isGlobalAdmin })
 
   const value = useMemo(
     () => ({ context, setContext, chooseAgain, isOwnContext, problem, isGlobalAdmin, ...demo }),
@@ -106,7 +104,8 @@ function useAssignedScope(setContext: (scope: PortalScope) => void) {
       }
       const owner = storedScopeUser()
       const hasOwn = owner === id && storedScope().type !== 'global'
-      if (scope && !(isAddressed && hasOwn)) setContext(scope)
+      // Who trains goes on with it after a reload.
+      if (scope && !((isAddressed || storedDemoMode()) && hasOwn)) setContext(scope)
       if (isOperator && owner && owner !== id) setContext({ type: 'global' })
       settle(id)
       return scope
@@ -146,8 +145,11 @@ function useAssignedScope(setContext: (scope: PortalScope) => void) {
   }
 }
 
-function useDemoMode(context: PortalScope, setContext: (scope: PortalScope) => void) {
-  const { tenantId, tenantName, branchId } = context
+type Place = Pick<PortalContextValue, 'context' | 'setContext' | 'chooseAgain' | 'isGlobalAdmin'>
+
+/** The demonstration is a company of its own, so demo mode is on wherever that is the company in context. */
+function useDemoMode({ context, setContext, chooseAgain, isGlobalAdmin }: Place) {
+  const { tenantId } = context
   const isSignedIn = Boolean(useAuth().user)
   const [isDemoMode, setDemoMode] = useState(storedDemoMode)
   const [hasDemoBranches, setHasDemoBranches] = useState(false)
@@ -161,43 +163,49 @@ function useDemoMode(context: PortalScope, setContext: (scope: PortalScope) => v
   const refreshDemoStatus = useCallback(async () => {
     if (!isSignedIn) return
     try {
-      const found = tenantId !== undefined && (await hasDemoBranch(tenantId))
-      setHasDemoBranches(found)
-      // It may have begun, or the user moved on, while this was being read.
-      if (!storedDemoMode() || storedScope().branchId !== branchId) return
-      // Back or a link may have led on to a real branch, where the banner would say that nothing counts.
-      const isThere = found && branchId !== undefined && (await isDemoBranch(branchId))
-      if (!isThere) switchDemoMode(false)
+      const found = tenantId ? await findDemonstration(tenantId) : null
+      // The user may have moved on while this was being read.
+      if (storedScope().tenantId !== tenantId) return
+      setHasDemoBranches(found !== null)
+      const isThere = found !== null && found.id === tenantId
+      const wasThere = storedDemoMode()
+      if (isThere !== wasThere) switchDemoMode(isThere)
+      // Somebody has begun the demonstration anew, or taken it away.
+      if (wasThere && !found) await chooseAgain()
     } catch (error) {
-      console.warn('[Portal] Demo branches could not be read:', error)
+      console.warn('[Portal] The demonstration could not be read:', error)
     }
-  }, [tenantId, branchId, isSignedIn, switchDemoMode])
+  }, [tenantId, isSignedIn, chooseAgain, switchDemoMode])
 
   useEffect(() => void refreshDemoStatus(), [refreshDemoStatus])
 
   const setIsDemoMode = useCallback(
     async (on: boolean) => {
-      if (on === isDemoMode) return
-      if (!on) {
-        switchDemoMode(false)
-        setContext(scopeAfterDemo(context, scopeBefore.current))
-        scopeBefore.current = null
-      } else if (tenantId) {
-        const branch = await findDemoBranch(tenantId)
-        if (branch) {
-          scopeBefore.current = context
-          switchDemoMode(true)
-          setContext({
-            type: 'branch',
-            tenantId,
-            tenantName,
-            branchId: branch.id,
-            branchName: branch.name,
-          })
-        }
+      if (on === isDemoMode || !tenantId) return
+      const demonstration = await findDemonstration(tenantId)
+      if (on) {
+        if (!demonstration) return
+        scopeBefore.current = context
+        switchDemoMode(true)
+        const { id, name, branch } = demonstration
+        return setContext({
+          type: 'branch',
+          tenantId: id,
+          tenantName: name,
+          branchId: branch.id,
+          branchName: branch.name,
+        })
       }
+      const before = scopeBefore.current
+      scopeBefore.current = null
+      switchDemoMode(false)
+      // After a reload nothing is remembered, and an operator may have moved on to another company meanwhile.
+      if (before && (!demonstration || before.tenantId === demonstration.homeId)) return setContext(before)
+      const home = isGlobalAdmin && demonstration ? await tenantScope(demonstration.homeId) : null
+      if (home) setContext(home)
+      else await chooseAgain()
     },
-    [context, tenantId, tenantName, isDemoMode, setContext, switchDemoMode],
+    [context, tenantId, isDemoMode, isGlobalAdmin, chooseAgain, setContext, switchDemoMode],
   )
 
   return useMemo(

@@ -16,6 +16,7 @@ vi.mock('../backendClient', () => {
     return {
       select: () => query(rows),
       eq: (column: string, value: unknown) => query(rows.filter((row) => row[column] === value)),
+      order: () => query(rows),
       limit: (count: number) => query(rows.slice(0, count)),
       maybeSingle: async () => ({ data: rows[0] ?? null, error: null }),
       // biome-ignore lint/suspicious/noThenProperty: the client's queries are awaited themselves
@@ -55,9 +56,19 @@ beforeEach(() => {
       { user_id: 'u1', customers: { id: 'c1', name: 'Karoo Grill' }, branches: null },
       { user_id: 'u1', branches: { id: 'b1', name: 'Harbour', customer_id: 'c1', customers: null } },
     ],
+    customers: [
+      { id: 'c1', name: 'Karoo Grill', is_demo: false, demo_tenant_id: 'c9' },
+      { id: 'c9', name: 'Karoo Grill (Demo)', is_demo: true, demo_tenant_id: 'c1' },
+    ],
     branches: [
-      { id: 'b1', name: 'Harbour', customer_id: 'c1', is_demo: false },
-      { id: 'b9', name: 'Training', customer_id: 'c1', is_demo: true, is_active: true },
+      { id: 'b1', name: 'Harbour', customer_id: 'c1', is_active: true },
+      {
+        id: 'b9',
+        name: 'Training',
+        customer_id: 'c9',
+        is_active: true,
+        customers: { name: 'Karoo Grill (Demo)' },
+      },
     ],
   }
 })
@@ -131,6 +142,8 @@ it('leaves the tab around a frame where it is', async () => {
 })
 
 describe('demo mode', () => {
+  const training = { isDemoMode: true, context: { tenantId: 'c9', branchName: 'Training' } }
+
   it.each([
     ['branch', HARBOUR],
     ['company', COMPANY],
@@ -138,24 +151,39 @@ describe('demo mode', () => {
     backend.tables.user_roles = [{ user_id: 'u1', role: 'super_admin' }]
     await open(scope)
     await act(() => portal.setIsDemoMode(true))
-    expect(portal).toMatchObject({ isDemoMode: true, context: { branchName: 'Training' } })
+    expect(portal).toMatchObject(training)
     await act(() => portal.setIsDemoMode(false))
-    expect(portal.context).toEqual(scope)
+    expect(portal).toMatchObject({ isDemoMode: false, context: scope })
   })
 
-  it('ends where Back or a link leads to a real branch', async () => {
+  it.each([
+    ['where he works', 'branch_manager', { branchId: 'b1' }],
+    ['the company, for an operator', 'super_admin', COMPANY],
+  ])('goes on after a reload, and then leads back to %s', async (_, role, home) => {
+    backend.tables.user_roles = [{ user_id: 'u1', role }]
+    const close = await open(COMPANY)
+    await act(() => portal.setIsDemoMode(true))
+    close()
+    await open()
+    expect(portal).toMatchObject({ ...training, hasDemoBranches: true })
+    await act(() => portal.setIsDemoMode(false))
+    expect(portal).toMatchObject({ isDemoMode: false, context: home })
+  })
+
+  it('is on in a demonstration and nowhere else, whichever way one came', async () => {
     await open(HARBOUR)
     await act(() => portal.setIsDemoMode(true))
-    expect(portal.isDemoMode).toBe(true)
     await act(async () => portal.setContext(HARBOUR))
     expect(portal).toMatchObject({ isDemoMode: false, context: HARBOUR })
+    await act(async () => portal.setContext({ type: 'customer', tenantId: 'c9' }))
+    expect(portal.isDemoMode).toBe(true)
   })
 
-  it('ends in a company that has no branch for it', async () => {
+  it('ends where the demonstration is gone', async () => {
     localStorage.setItem('portal_demo_mode', 'true')
-    backend.tables.branches!.pop()
+    backend.tables.customers = [{ id: 'c1', is_demo: false, demo_tenant_id: null }]
     await open(HARBOUR)
-    expect(portal.isDemoMode).toBe(false)
+    expect(portal).toMatchObject({ isDemoMode: false, hasDemoBranches: false })
     expect(localStorage.getItem('portal_demo_mode')).toBe('false')
   })
 })

@@ -121,43 +121,33 @@ const scopeOfBranch = (branch: Branch | null | undefined): PortalScope | null =>
 const scopeOfTenant = (company: { id: string; name: string } | null | undefined): PortalScope | null =>
   company ? { type: 'customer', tenantId: company.id, tenantName: company.name } : null
 
-export async function findDemoBranch(tenantId: string): Promise<{ id: string; name: string } | null> {
-  const { data, error } = await backendClient
-    .from('branches')
-    .select('id, name')
-    .eq('customer_id', tenantId)
-    .eq('is_demo', true)
-    .eq('is_active', true)
-    .limit(1)
-  if (error) throw error
-  return data[0] ?? null
+interface Demonstration {
+  /** The company that trains in it. */
+  homeId: string
+  id: string
+  name: string
+  /** Where training begins. */
+  branch: { id: string; name: string }
 }
 
-export async function hasDemoBranch(tenantId: string): Promise<boolean> {
+/** The demonstration that a company trains in, or that it is. Null without one, or while it is being made. */
+export async function findDemonstration(tenantId: string): Promise<Demonstration | null> {
   const { data, error } = await backendClient
-    .from('branches')
-    .select('id')
-    .eq('customer_id', tenantId)
-    .eq('is_demo', true)
-    .limit(1)
-  if (error) throw error
-  return data.length > 0
-}
-
-export async function isDemoBranch(branchId: string): Promise<boolean> {
-  const { data, error } = await backendClient
-    .from('branches')
-    .select('is_demo')
-    .eq('id', branchId)
+    .from('customers')
+    .select('id, is_demo, demo_tenant_id')
+    .eq('id', tenantId)
     .maybeSingle()
   if (error) throw error
-  return data?.is_demo === true
-}
-
-/** Where leaving demo mode leads, from a scope that was remembered when it began. */
-export function scopeAfterDemo(current: PortalScope, before: PortalScope | null): PortalScope {
-  // After a reload nothing is remembered, and an operator may have moved on to another company meanwhile.
-  const { tenantId, tenantName } = current
-  if (before?.branchId && before.type !== 'customer' && before.tenantId === tenantId) return before
-  return tenantId ? { type: 'customer', tenantId, tenantName } : current
+  if (!data?.demo_tenant_id) return null
+  const [id, homeId] = data.is_demo ? [data.id, data.demo_tenant_id] : [data.demo_tenant_id, data.id]
+  const { data: branches, error: branchError } = await backendClient
+    .from('branches')
+    .select('id, name, customers(name)')
+    .eq('customer_id', id)
+    .eq('is_active', true)
+    .order('created_at')
+    .limit(1)
+  if (branchError) throw branchError
+  const [branch] = branches
+  return branch ? { homeId, id, name: branch.customers?.name ?? 'Demo', branch } : null
 }

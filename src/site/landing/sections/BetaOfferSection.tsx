@@ -1,0 +1,3 @@
+export function BetaOfferSection() {
+  return null
+}

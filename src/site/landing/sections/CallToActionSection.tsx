@@ -1,0 +1,3 @@
+export function CallToActionSection(_props: { onDemoOpen: () => void }) {
+  return null
+}

@@ -1,0 +1,3 @@
+export function FeatureTrustStrip() {
+  return null
+}

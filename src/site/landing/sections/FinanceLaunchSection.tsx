@@ -1,0 +1,3 @@
+export function FinanceLaunchSection() {
+  return null
+}

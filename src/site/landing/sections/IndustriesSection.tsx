@@ -1,0 +1,3 @@
+export function IndustriesSection() {
+  return null
+}

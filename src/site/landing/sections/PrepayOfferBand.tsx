@@ -1,0 +1,3 @@
+export function PrepayOfferBand() {
+  return null
+}

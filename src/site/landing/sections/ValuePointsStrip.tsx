@@ -1,0 +1,3 @@
+export function ValuePointsStrip() {
+  return null
+}

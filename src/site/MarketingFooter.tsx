@@ -72,7 +72,10 @@ export function MarketingFooter() {
           <MaybeLink href={emailLink}>{email}</MaybeLink>
         </div>
       </div>
-      <p className="mx-auto mt-10 max-w-7xl border-foreground/10 border-t pt-6 text-center text-muted-foreground text-xs">
+      <p
+        suppressHydrationWarning
+        className="mx-auto mt-10 max-w-7xl border-foreground/10 border-t pt-6 text-center text-muted-foreground text-xs"
+      >
         {copyright}
       </p>
     </footer>

@@ -46,11 +46,11 @@ export function LandingHeader() {
     <header
       data-theme="navy"
       className={cn(
-        'sticky top-0 z-40 bg-background transition-[background-color,box-shadow] duration-300 motion-reduce:transition-none',
+        'sticky top-0 z-40 bg-background px-4 sm:px-6 transition-[background-color,box-shadow] duration-300 motion-reduce:transition-none',
         (scrolled || menuOpen) && 'bg-background/98 shadow-lg backdrop-blur-md',
       )}
     >
-      <div className="mx-auto flex h-16 max-w-7xl items-center justify-between gap-2 px-4 sm:px-6">
+      <div className="mx-auto flex h-16 max-w-7xl items-center justify-between gap-2">
         <SiteLink href="/" onClick={close} className="focus-ring min-w-0 rounded-sm">
           <img
             src={logoWhiteBlueUrl}
@@ -95,7 +95,7 @@ export function LandingHeader() {
           menuOpen ? 'max-h-[80vh] overflow-y-auto' : 'max-h-0',
         )}
       >
-        <ul className="grid gap-1 border-foreground/10 border-t px-4 py-3 sm:px-6">
+        <ul className="grid gap-1 border-foreground/10 border-t py-3">
           {HOME_NAV_LINKS.map(({ label, target, isRoute }) => (
             <li key={label}>
               <NavLink target={target} isRoute={isRoute} onClick={close} className={cn(LINK, 'block py-3')}>

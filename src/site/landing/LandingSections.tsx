@@ -14,7 +14,8 @@ import { TestimonialsSection } from './sections/TestimonialsSection'
 import { ValuePointsStrip } from './sections/ValuePointsStrip'
 
 interface LandingSectionsProps {
-  onTour: () => void
+  /** Without it the page has no tour to offer. */
+  onTour?: () => void
   onVideo: () => void
 }
 

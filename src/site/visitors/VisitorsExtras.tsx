@@ -1,9 +1,10 @@
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { Suspense, useEffect, useState } from 'react'
 import { hasAnswered, onCookieAnswer } from '@/core/consent/cookieAnswer'
 import { NotifierArea, ToastArea } from '@/ui/ToastAreas'
 import { trackPageView } from '../analytics/siteAnalytics'
+import { onDemand } from '../onDemand'
 
-const ConsentCard = lazy(() => import('@/core/consent/ConsentCard'))
+const ConsentCard = onDemand(() => import('@/core/consent/ConsentCard'))
 
 /** A visitor first sees the page, then the question. */
 const ASK_AFTER_MS = 1500

@@ -1,7 +1,8 @@
-import { type ComponentType, lazy, Suspense, useEffect, useState } from 'react'
+import { type ComponentType, Suspense, useEffect, useState } from 'react'
+import { onDemand } from '../onDemand'
 
 /** Nobody waits for these: they come once the page has all it needs. */
-const VisitorsExtras = lazy(() => import('./VisitorsExtras'))
+const VisitorsExtras = onDemand(() => import('./VisitorsExtras'))
 
 declare global {
   interface Window {

@@ -1,4 +1,5 @@
-import { type ComponentType, lazy, Suspense } from 'react'
+import { type ComponentType, Suspense } from 'react'
+import { onDemand } from '../onDemand'
 
 /** How far below the window a section gets its script, in parts of the window's height. */
 const NEAR = '100%'
@@ -25,7 +26,7 @@ export function later<Props extends object>(
   name: string,
   load: () => Promise<ComponentType<Props>>,
 ): ComponentType<Props> {
-  const Section = lazy(async () => {
+  const Section = onDemand<Props>(async () => {
     await whenNear(name)
     return { default: await load() }
   })

@@ -8,8 +8,8 @@ const LOOKS = {
 }
 
 const SIZES = {
-  small: 'min-h-10 px-4 py-1.5 text-sm',
-  large: 'min-h-12 px-6 py-2.5 text-base',
+  small: 'min-h-10 px-[min(1rem,5vw)] py-1.5 text-sm',
+  large: 'min-h-12 px-[min(1.5rem,6vw)] py-2.5 text-base',
 }
 
 /** How links and buttons of the public pages look. An arrow at their end slides on hover. */

@@ -50,7 +50,7 @@ export function LandingHeader() {
         (scrolled || menuOpen) && 'bg-background/98 shadow-lg backdrop-blur-md',
       )}
     >
-      <div className="mx-auto flex min-h-16 max-w-7xl flex-wrap items-center justify-between gap-2">
+      <div className="mx-auto flex min-h-16 max-w-7xl flex-wrap items-center justify-between gap-2 py-2">
         <SiteLink href="/" onClick={close} className="focus-ring min-w-0 shrink-0 rounded-sm">
           <img
             src={logoWhiteBlueUrl}

@@ -16,7 +16,7 @@ export function IndustriesSection() {
   return (
     <Band tone="navy" id="industries">
       <BandHeading over="Built For Your Industry">One Platform, Every Format</BandHeading>
-      <fieldset className="grid grid-cols-2 gap-3 md:grid-cols-5">
+      <fieldset className="grid grid-cols-[repeat(auto-fit,minmax(min(8rem,100%),1fr))] gap-3 md:grid-cols-5">
         <legend className="sr-only">Industry</legend>
         {INDUSTRY_PROFILES.map(({ id, label, icon: Icon, photo, description, features }, i) => (
           <Fragment key={id}>
@@ -30,7 +30,7 @@ export function IndustriesSection() {
             <label htmlFor={`industry-${id}`} className={TAB}>
               <Icon aria-hidden className="size-6" /> {label}
             </label>
-            <div className="order-last col-span-full mt-5 hidden overflow-hidden rounded-2xl border bg-card lg:grid-cols-2 [:checked+label+&]:grid">
+            <div className="order-last col-span-full mt-5 hidden overflow-hidden grid-cols-1 rounded-2xl border bg-card lg:grid-cols-2 [:checked+label+&]:grid">
               <div className="relative min-h-80">
                 <img
                   src={photo}
@@ -42,7 +42,7 @@ export function IndustriesSection() {
                 />
                 <div className="absolute inset-0 bg-linear-to-t from-card to-40% to-transparent lg:bg-linear-to-l" />
               </div>
-              <div className="p-6 sm:p-10">
+              <div className="p-[min(1.5rem,6vw)] sm:p-10">
                 <span aria-hidden className="grid size-12 place-items-center rounded-xl bg-primary/15">
                   <Icon className="size-6 text-primary" />
                 </span>

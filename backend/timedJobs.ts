@@ -1,4 +1,6 @@
+import { askAboutPayments } from './billing/agreementPayments'
 import { collectSubscriptions } from './billing/collect'
+import { mailBillPapers } from './billing/mailPapers'
 import type { BackendContext } from './context'
 import type { Database } from './db/database'
 import { removeDiscardedFiles } from './functions/client-documents/discardedFiles'
@@ -43,6 +45,9 @@ export const TIMED_JOBS: readonly TimedJob[] = [
   { name: 'discarded documents', run: removeDiscardedFiles, everyMinutes: 5 },
   { name: 'ended blocks at the firewall', run: openEndedBlocks, everyMinutes: 1 },
   { name: 'subscriptions', run: (db, setting) => collectSubscriptions(db, setting), everyMinutes: 10 },
+  // Whoever issues an invoice waits for its mail.
+  { name: 'subscription invoices', run: mailBillPapers, everyMinutes: 0.1 },
+  { name: 'online payments', run: (db, setting) => askAboutPayments(db, setting), everyMinutes: 10 },
   { procedure: 'internal.move_paid_agreements', everyMinutes: 10 },
   // Close enough for what was written within the last hour.
   { procedure: 'internal.note_usage', everyMinutes: 10 },

@@ -42,6 +42,7 @@ export interface ServerFunctions {
   'gcs-signed-upload': typeof import('./gcs-signed-upload').default
   'generate-audit-report': typeof import('./generate-audit-report').default
   'generate-product-image': typeof import('./generate-product-image').default
+  'generate-subscription-invoice': typeof import('./generate-subscription-invoice').default
   'hr-leave-accrue': typeof import('./hr-leave-accrue').default
   'hr-timesheet-sync': typeof import('./hr-timesheet-sync').default
   'ingest-sync-bundle': typeof import('./ingest-sync-bundle').default
@@ -59,6 +60,8 @@ export interface ServerFunctions {
   'ocr-menu': typeof import('./ocr-menu').default
   'open-cash-session': typeof import('./open-cash-session').default
   'open-channels': typeof import('./open-channels').default
+  'ozow-create-payment': typeof import('./ozow-create-payment').default
+  'ozow-verify': typeof import('./ozow-verify').default
   'payfast-create-subscription': typeof import('./payfast-create-subscription').default
   'payment-notice': typeof import('./payment-notice').default
   'payroll-bank-file': typeof import('./payroll-bank-file').default
@@ -93,6 +96,7 @@ export interface ServerFunctions {
   'stocktake-ocr-count': typeof import('./stocktake-ocr-count').default
   'stocktake-remote-count': typeof import('./stocktake-remote-count').default
   'stocktake-send-count-sms': typeof import('./stocktake-send-count-sms').default
+  'subscription-paper': typeof import('./subscription-paper').default
   'suggest-purchase-orders': typeof import('./suggest-purchase-orders').default
   'support-session': typeof import('./support-session').default
   'sync-terminal-data': typeof import('./sync-terminal-data').default

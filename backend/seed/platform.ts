@@ -113,8 +113,8 @@ export async function seedSubscriptions(sql: Sql): Promise<void> {
     },
   ])
   await sql.query(
-    `insert into subscription_billing_runs (tenant_subscription_id, billing_date, status, bill, amount)
-     select id, day::date, status, bill, (bill ->> 'total')::numeric
+    `insert into subscription_billing_runs (tenant_subscription_id, billing_date, status, bill, amount, paid_at)
+     select id, day::date, status, bill, (bill ->> 'total')::numeric, case status when 'paid' then day::date end
      from (values ($1::uuid, $2, 'paid'), ($1, $3, 'pending'), ($4, $5, 'failed')) as run (id, day, status)
      cross join lateral internal.subscription_bill(id) as bill`,
     [demo, day(-18), day(12), neighbour, day(-3)],
@@ -124,6 +124,10 @@ export async function seedSubscriptions(sql: Sql): Promise<void> {
      select tenant_subscription_id, id, amount, 'Insufficient funds', $1 from subscription_billing_runs where status = 'failed'`,
     [at(-3, '06:00')],
   )
+  await sql.exec(`
+    select internal.issue_subscription_document(id, 'proforma') from subscription_billing_runs;
+    select internal.issue_subscription_document(id, 'tax_invoice') from subscription_billing_runs where status = 'paid';
+    update subscription_invoices set mail_wanted_at = null, issued_at = least(now(), due_date - 7)`)
   await insertRows(
     sql,
     'revenue_snapshots',

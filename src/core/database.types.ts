@@ -6005,6 +6005,31 @@ export type Database = {
         Link<'staff_attendance_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
       ]
       }
+      billed_companies: {
+      Row: {
+        bank_account_holder: string | null
+        bank_account_number: string | null
+        bank_account_type: string | null
+        bank_branch_code: string | null
+        bank_name: string | null
+        billing_address: string | null
+        billing_contact_name: string | null
+        billing_email: string | null
+        billing_phone: string | null
+        client: string | null
+        debit_order_active: boolean
+        debit_order_day: number | null
+        debtor_code: string
+        id: string
+        mailed_to: string | null
+        notes: string | null
+        payment_method: string | null
+        send_proforma: boolean
+        send_tax_invoice: boolean
+        vat_number: string | null
+      }
+      Relationships: []
+      }
       client_agreements: {
       Row: {
         amount: number | null
@@ -6347,6 +6372,30 @@ export type Database = {
       }
       Relationships: []
       }
+      online_payments: {
+      Row: {
+        amount: number | null
+        bank_name: string | null
+        client: string | null
+        created_at: string | null
+        id: string | null
+        plan: string | null
+        status: string | null
+        transaction_reference: string | null
+      }
+      Relationships: []
+      }
+      open_failed_charges: {
+      Row: {
+        amount: number
+        client: string | null
+        failed_at: string
+        id: string
+        reason: string | null
+        retry_count: number
+      }
+      Relationships: []
+      }
       patron_app_orders: {
       Row: {
         branch_id: string
@@ -6449,6 +6498,28 @@ export type Database = {
         Link<'stock_units_product_id_fkey', ['product_id'], 'products', ['id']>,
         Link<'stock_units_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'stock_units_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+      ]
+      }
+      subscription_papers: {
+      Row: {
+        amount: number | null
+        client: string | null
+        created_at: string | null
+        discount_amount: number | null
+        document_type: string | null
+        due_date: string | null
+        id: string | null
+        invoice_number: string | null
+        issued_at: string | null
+        payment_link: string | null
+        status: string | null
+        subtotal: number | null
+        tax_amount: number | null
+        tenant_id: string | null
+      }
+      Relationships: [
+        Link<'subscription_invoices_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
+        Link<'subscription_invoices_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]
       }
       suppliers: {

@@ -111,7 +111,7 @@ export function InvoiceList() {
         rowMenu={(invoice) => [
           { label: 'Print A4', onSelect: () => printing.mutate(invoice) },
           Boolean(invoice.payment_link) && {
-            label: 'Open pay link',
+            label: 'Pay link',
             onSelect: () =>
               window.open(
                 pathAt(invoice.payment_link!, { tenantId: invoice.tenant_id }),

@@ -142,6 +142,11 @@ export async function seedSubscriptions(sql: Sql): Promise<void> {
     { customer_id: DEMO_TENANT_ID, plan_name: 'Support on site', amount: 1200, billing_cycle: 'quarterly' },
     { customer_id: NEIGHBOUR_TENANT_ID, plan_name: 'Menu design', amount: 350, status: 'cancelled' },
   ])
+  await sql.query(
+    `insert into payment_transactions (subscription_id, billing_date, transaction_reference, amount, bank_name, status, created_at)
+     select id, $1, gen_random_uuid(), amount, 'Practice Bank', 'complete', $2 from platform_subscriptions where status = 'active'`,
+    [day(0), at(-1, '15:20')],
+  )
   await insertRows(sql, 'upgrade_recommendations', [
     {
       tenant_id: NEIGHBOUR_TENANT_ID,

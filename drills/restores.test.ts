@@ -115,31 +115,36 @@ async function contents(company: Company): Promise<Record<string, unknown>> {
   return found
 }
 
-const faults = () =>
+/** What must never be, at the stores of these companies. */
+const faults = (companies: Company[]) =>
   rows(
-    `select 'stock' as what, product_id as id from branch_stock stock
-     where quantity <> (select coalesce(sum(m.quantity), 0) from stock_movements m
+    `with store as (select id, book_id from branches where id = any ($1))
+     select 'stock' as what, product_id as id from branch_stock stock
+     where branch_id in (select id from store) and quantity <> (
+       select coalesce(sum(m.quantity), 0) from stock_movements m
        where m.branch_id = stock.branch_id and m.product_id = stock.product_id and balance_after is not null)
      union all
-     select 'goods of a sale', reference_id from stock_movements m join sales on sales.id = reference_id
-     join sale_items item on item.sale_id = sales.id and item.product_id = m.product_id
-     group by reference_id, m.product_id, item.quantity having sum(m.quantity) <> -item.quantity
+     select 'goods of a sale', sales.id from sales join sale_items item on sale_id = sales.id
+     where branch_id in (select id from store) and order_status = 'completed' and payment_status = 'completed'
+       and item.quantity <> -(
+         select coalesce(sum(m.quantity), 0) from stock_movements m where m.reference_id = sales.id and m.product_id = item.product_id)
      union all
-     select 'sale without lines', id from sales where not exists (select from sale_items where sale_id = sales.id)
+     select 'sale without lines', id from sales
+     where branch_id in (select id from store) and not exists (select from sale_items where sale_id = sales.id)
      union all
-     select 'balance', a.id from accounts a left join journal_lines l on account_id = a.id
-     group by a.id having balance <> coalesce(sum(debit - credit), 0) * case when account_type in ('asset', 'expense') then 1 else -1 end
+     select 'sale not in the books', id from sales
+     where branch_id in (select id from store) and payment_status = 'completed' and not exists (
+       select from journal_entries where source_module = 'pos' and source_id = sales.id::text and is_posted)
      union all
-     select 'sale in the books', s.id from sales s join branches b on b.id = branch_id and b.book_id is not null
-     where s.order_status = 'completed' and s.payment_status = 'completed' and not s.is_historical and not exists (
-       select from journal_entries where source_module = 'pos' and source_id = s.id::text and is_posted)
-     limit 5`,
+     select 'balance', a.id from accounts a left join journal_lines on account_id = a.id
+     where book_id in (select book_id from store)
+     group by a.id having balance <> coalesce(sum(debit - credit), 0) * case when account_type in ('asset', 'expense') then 1 else -1 end`,
+    companies.map(({ tenant }) => tenant.branchId),
   )
 
 it.each(SEEDS)('brings back what was lost, and nothing that was taken away (seed %i)', async (seed) => {
   const random = randomFrom(seed)
   const companies = [await openCompany(), await openCompany(), await openCompany()]
-  const known = await faults()
   for (let step = 0; step < STEPS; step++) {
     const company = random.pick(companies)
     if (random.chance(0.8)) await random.pick(TASKS)(company, random)
@@ -155,7 +160,7 @@ it.each(SEEDS)('brings back what was lost, and nothing that was taken away (seed
       ])
       expect(await held(company)).toEqual(rights)
       expect(await Promise.all(others.map(contents))).toEqual(neighbours)
-      expect(await faults()).toEqual(known)
+      expect(await faults(companies)).toEqual([])
     }
   }
 
@@ -171,5 +176,5 @@ it.each(SEEDS)('brings back what was lost, and nothing that was taken away (seed
   }
   await restore(operator, backup!)
   expect(await rows('select name from customers where id = $1', company.tenant.id)).toHaveLength(1)
-  expect(await faults()).toEqual(known)
+  expect(await faults(companies)).toEqual([])
 })

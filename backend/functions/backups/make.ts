@@ -16,7 +16,7 @@ const LEAST_ROWS = 10
 /** Up to so many rows are found by the indexes that lead to their company; for more, the whole table is gone through. */
 const LISTED_ROWS = 50_000
 /** A file's portions are this large as text, so that a restore has one read within a moment. */
-const PORTION_TEXT = 1_000_000
+const PORTION_TEXT = 500_000
 const BEFORE_ALL = '00000000-0000-0000-0000-000000000000'
 /** After so long without a word somebody else goes on. */
 const LEASE_S = 60

@@ -18,6 +18,7 @@ export interface ServerFunctions {
   'create-accounting-book': typeof import('./create-accounting-book').default
   'create-branch': typeof import('./create-branch').default
   'create-customer': typeof import('./create-customer').default
+  'create-system-backup': typeof import('./create-system-backup').default
   'create-terminal': typeof import('./create-terminal').default
   'create-user': typeof import('./create-user').default
   'customer-app-api': typeof import('./customer-app-api').default
@@ -79,6 +80,7 @@ export interface ServerFunctions {
   'resend-invite': typeof import('./resend-invite').default
   'reset-terminal-password': typeof import('./reset-terminal-password').default
   'run-qa-suite': typeof import('./run-qa-suite').default
+  'restore-system-backup': typeof import('./restore-system-backup').default
   'run-report-schedules': typeof import('./run-report-schedules').default
   'run-robot-test': typeof import('./run-robot-test').default
   'sales-documents': typeof import('./sales-documents').default

@@ -5226,20 +5226,24 @@ export type Database = {
         backup_name: string | null
         backup_scope: string | null
         branch_id: string | null
+        company: string | null
         compressed_bytes: number | null
         created_at: string
         customer_id: string | null
         id: string
         notes: string | null
+        place: string | null
         record_counts: Json | null
+        records: number | null
         restored_at: string | null
         size_bytes: number | null
         status: string | null
         storage_bucket: string | null
         storage_path: string | null
+        table_count: number | null
         tables_included: string[] | null
         terminal_id: string | null
-      }, never, never, [
+      }, never, 'table_count', [
         Link<'system_backups_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'system_backups_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
         Link<'system_backups_customer_id_fkey', ['customer_id'], 'customers', ['id']>,

@@ -6504,6 +6504,17 @@ export type Database = {
         Link<'stock_units_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]
       }
+      subscribers: {
+      Row: {
+        client: string | null
+        created_at: string | null
+        id: string | null
+        monthly: number | null
+        plan: string | null
+        status: string | null
+      }
+      Relationships: []
+      }
       subscription_papers: {
       Row: {
         amount: number | null
@@ -6574,6 +6585,31 @@ export type Database = {
       Relationships: [
         Link<'terminals_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
       ]
+      }
+      upsell_opportunities: {
+      Row: {
+        client: string | null
+        created_at: string | null
+        id: string | null
+        monthly_price: number | null
+        plan: string | null
+        reason: string | null
+        reason_text: string | null
+        urgency_score: number | null
+      }
+      Relationships: []
+      }
+      usage_signals: {
+      Row: {
+        client: string | null
+        id: string | null
+        plan_limit_value: number | null
+        recorded_at: string | null
+        signal: string | null
+        signal_value: number | null
+        utilisation_pct: number | null
+      }
+      Relationships: []
       }
       v_ai_billing_itemized: {
       Row: {
@@ -6871,6 +6907,7 @@ export type Database = {
       stock_losses: { Args: { _tenant_id: string; _from: string; _to: string; _branch_id?: string | null }; Returns: { product_id: string; product_name: string; sku: string; occurrences: number; shortage: number; loss: number }[] }
       stores_without_combos: { Args: { _tenant_id: string }; Returns: { combo_id: string; stores: string[] }[] }
       subscription_bill: { Args: { p_tenant_subscription_id: string }; Returns: Json }
+      subscription_health: { Args: never; Returns: Json }
       support_devices: { Args: { _keys: string[] }; Returns: { device_key: string; device_type: string; label: string; customer_name: string; branch_name: string }[] }
       uninvoiced_deliveries: { Args: { _supplier_id: string; _book_id?: string | null }; Returns: { id: string; grv_number: string; reference: string; received_at: string; amount: number }[] }
       unlisted_products: { Args: { _customer_id: string }; Returns: { product_id: string; name: string }[] }

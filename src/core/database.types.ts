@@ -6733,6 +6733,7 @@ export type Database = {
       ai_usage: { Args: { _tenant_id?: string | null }; Returns: { tenant_id: string; tenant_name: string; feature: string; calls: number; units: number; last_call: string }[] }
       ai_usage_figures: { Args: { _hours: number; _tenant?: string | null; _feature?: string | null }; Returns: Json }
       amend_day_end: { Args: { p_branch_id: string; p_trading_date: string }; Returns: undefined }
+      announce_to_clients: { Args: { _id: string; _title: string; _message: string; _clients: string[] }; Returns: number }
       arrange_tiles: { Args: { _branch_id: string; _tiles: Json }; Returns: boolean }
       assign_modifier_group_bulk: { Args: { _modifier_group_id: string; _category_ids?: string[] | null; _department_group_ids?: string[] | null; _product_ids?: string[] | null; _replace?: boolean | null }; Returns: number }
       attribute_sales_to_trading_day: { Args: { _branch_id: string; _trading_date: string; _window_end: string }; Returns: number[] }
@@ -6760,6 +6761,7 @@ export type Database = {
       clearing_ages: { Args: { _book_id: string }; Returns: Json }
       client_account: { Args: { p_client_id: string }; Returns: Json }
       client_activity: { Args: { p_client_id: string }; Returns: Json }
+      clients_joined_within: { Args: { _days: number[] }; Returns: number[] }
       cloud_usage_figures: { Args: never; Returns: Json }
       company_sales: { Args: { _customer_id: string; _from: string; _to: string; _days: number }; Returns: Json }
       confirm_subscription_payment: { Args: { p_tenant_subscription_id: string }; Returns: boolean }
@@ -6833,10 +6835,12 @@ export type Database = {
       match_bank_line: { Args: { _bank_transaction_id: string; _journal_lines: string[] }; Returns: undefined }
       match_bank_lines: { Args: { _bank_account_id: string; _bank_transactions: string[] }; Returns: number }
       menu_lock: { Args: { _customer_id: string }; Returns: { control_level: string; is_head_office: boolean }[] }
+      missed_by_outreach: { Args: { _clients: string[] }; Returns: Json }
       missing_serials: { Args: { _branch_id: string }; Returns: { product_id: string; product_name: string; branch_qty: number; live_units: number; missing: number; grv_line_id: string }[] }
       missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; product_id: string }[] }
       move_store: { Args: { _branch_id: string; _franchisee_id?: string | null; _administrators?: string[] | null }; Returns: undefined }
       next_document_number: { Args: { p_tenant_id: string; p_branch_id: string; p_doc_type: string; p_prefix: string }; Returns: string }
+      online_people: { Args: { _ids: string[] }; Returns: { id: string; full_name: string; email: string; customer_id: string; customer_name: string }[] }
       outstanding_on_order: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; po_number: string; order_date: string; supplier_name: string; description: string; quantity: number; quantity_received: number; outstanding: number; value: number; backorder_closed_at: string; backorder_close_reason: string }[] }
       pay_waiter_commission: { Args: { _commission_id: string; _commission_amount: number; _tips_collected: number }; Returns: undefined }
       payroll_sums: { Args: { _tenant_id: string; _from: string; _to: string }; Returns: Json }

@@ -1,0 +1,106 @@
+import { backendClient } from '@/core/backendClient'
+import { callServerFunction } from '@/core/serverFunctions'
+import { newId } from '@/shared/ids'
+import { count } from '@/shared/officeText'
+import { z } from '@/shared/zod'
+import type { Client } from './clients'
+
+export const CHANNELS = [
+  { value: 'inapp', label: 'In-app announcement' },
+  { value: 'email', label: 'E-mail' },
+  { value: 'both', label: 'Both' },
+] as const
+
+export type OutreachChannel = (typeof CHANNELS)[number]['value']
+
+export const outreachSchema = z.object({
+  channel: z.enum(['inapp', 'email', 'both']),
+  title: z.string().check(z.trim(), z.minLength(1, 'Add a title'), z.maxLength(200)),
+  message: z.string().check(z.trim(), z.minLength(1, 'Add a message'), z.maxLength(10_000)),
+})
+
+type Outreach = z.output<typeof outreachSchema>
+
+const idsOf = (clients: readonly Client[]) => clients.map(({ id }) => id)
+
+interface Missed {
+  without_address: number
+  without_consent: number
+}
+
+/** How many of these clients an e-mail would not reach. */
+export const missedByMail = (clients: readonly Client[]) => ({
+  queryKey: ['missed-by-outreach', idsOf(clients)],
+  async queryFn() {
+    const { data } = await backendClient
+      .rpc('missed_by_outreach', { _clients: idsOf(clients) })
+      .throwOnError()
+    return data as unknown as Missed
+  },
+})
+
+/** As many as the server takes at once. */
+const CLIENTS_PER_REQUEST = 200
+
+async function mail(id: string, clients: readonly Client[], { title, message }: Outreach) {
+  const total = { sent: 0, failed: 0 }
+  const reachable = clients.filter(({ contact_email }) => contact_email)
+  for (let start = 0; start < reachable.length; start += CLIENTS_PER_REQUEST) {
+    const part = reachable.slice(start, start + CLIENTS_PER_REQUEST)
+    const { sent, failed } = await callServerFunction(
+      'send-marketing-outreach',
+      {
+        id,
+        recipients: part.map(({ contact_email }) => contact_email!),
+        subject: title,
+        message,
+        tenant_ids: idsOf(part),
+      },
+      { fallback: 'Failed to send' },
+    )
+    total.sent += sent
+    total.failed += failed
+  }
+  return total
+}
+
+/** Of what was not sent to the end. Sent again as it was, it reaches nobody twice; a corrected text is another. */
+const unfinished = new Map<string, string>()
+
+export interface Reached {
+  told: number
+  sent: number
+  failed: number
+}
+
+export async function reachOut(clients: readonly Client[], outreach: Outreach): Promise<Reached> {
+  const { channel, title, message } = outreach
+  const text = JSON.stringify([title, message, idsOf(clients)])
+  const id = unfinished.get(text) ?? newId()
+  unfinished.set(text, id)
+  let told = 0
+  if (channel !== 'email') {
+    const { data } = await backendClient
+      .rpc('announce_to_clients', { _id: id, _title: title, _message: message, _clients: idsOf(clients) })
+      .throwOnError()
+    told = data
+  }
+  const mails = channel === 'inapp' ? { sent: 0, failed: 0 } : await mail(id, clients, outreach)
+  unfinished.delete(text)
+  return { told, ...mails }
+}
+
+const counted = (number: number, one: string, many: string) => `${count(number)} ${number === 1 ? one : many}`
+
+export const clientsText = (number: number) => counted(number, 'client', 'clients')
+
+/** What has become of it. Nothing that was sent is no success. */
+export function outcomeText({ told, sent, failed }: Reached, channel: OutreachChannel): string {
+  return [
+    channel !== 'email' && `Announced to ${counted(told, 'person', 'people')}.`,
+    channel !== 'inapp' && `E-mail sent to ${counted(sent, 'recipient', 'recipients')}.`,
+    failed > 0 && `Failed: ${count(failed)}. Check Email Inbox for details.`,
+  ]
+    .filter(Boolean)
+    .join(' ')
+}

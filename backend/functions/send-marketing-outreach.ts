@@ -2,38 +2,45 @@ import { z } from 'zod'
 import { mailClients, type Recipient } from '../marketing/mailClients'
 import { serverFunction } from './runtime/define'
 
-/** Nobody at a till waits while so many are written. */
+/** Nobody at a till waits while so many mails are written. */
 const MOST_CLIENTS = 200
 
-/** Mails clients at the addresses that the operator has seen. */
+/** A welcome belongs to the service and goes to the client's own address. News are only for who has agreed to them. */
+const KINDS = {
+  outreach: {
+    template: 'marketing_outreach',
+    recipients:
+      'select client_id as id, email as address from internal.news_readers where client_id = any ($1)',
+  },
+  welcome: {
+    template: 'client_welcome',
+    recipients: `select id, contact_email as address from customers where id = any ($1) and contact_email <> ''`,
+  },
+}
+
 export default serverFunction({
   access: { roles: ['super_admin', 'global_admin'] },
   input: z.object({
-    /** Made with the text: after a lost answer the same mails go out once. */
-    id: z.uuid().default(() => crypto.randomUUID()),
-    recipients: z.array(z.string().toLowerCase()).max(MOST_CLIENTS),
+    /** Made with the text: sent again after a lost answer, it reaches nobody twice. */
+    id: z.uuid(),
+    kind: z.enum(['outreach', 'welcome']),
     subject: z.string().trim().min(1).max(200),
     message: z.string().trim().min(1).max(10_000),
     tenant_ids: z.array(z.uuid()).max(MOST_CLIENTS),
-    /** A welcome belongs to the service. All else is advertising, and only for who has agreed to it. */
-    kind: z.enum(['outreach', 'welcome']).default('outreach'),
   }),
   async run({ sql, input, pageUrl }) {
-    const { id, recipients, subject, message, tenant_ids, kind } = input
-    const isWelcome = kind === 'welcome'
-    const { rows: clients } = await sql.query<Recipient>(
-      `select id, address from internal.client_addresses
-       where id = any ($1) and lower(address) = any ($2) and (wants_news or $3)`,
-      [tenant_ids, recipients, isWelcome],
-    )
-    const end = `You get this e-mail because you agreed to receive product updates from Tillora. To stop them:\n${pageUrl('/dashboard?tab=settings&sub=legal')}`
+    const { id, kind, subject, message, tenant_ids } = input
+    const { template, recipients } = KINDS[kind]
+    const { rows: clients } = await sql.query<Recipient>(recipients, [tenant_ids])
+    const howToStop = `You get this e-mail because you agreed to receive product updates from Tillora. To stop them:\n${pageUrl('/dashboard?tab=settings&sub=legal')}`
     await mailClients(
       sql,
       {
         id,
-        template: isWelcome ? 'client_welcome' : 'marketing_outreach',
+        template,
         subject,
-        text: isWelcome ? message : `${message}\n\n${end}`,
+        text: message,
+        why: kind === 'outreach' ? howToStop : undefined,
         oncePerAddress: true,
       },
       clients,
@@ -42,7 +49,8 @@ export default serverFunction({
     const { rows } = await sql.query<{ sent: number; failed: number }>(
       `select count(distinct recipient_email) filter (where status = 'sent')::integer as sent,
          count(distinct recipient_email) filter (where status = 'failed')::integer as failed
-       from email_audit_log where tenant_id = any ($1) and metadata ? 'mailing_id' and metadata ->> 'mailing_id' = $2::text`,
+       from email_audit_log
+       where tenant_id = any ($1) and metadata ? 'mailing_id' and metadata ->> 'mailing_id' = $2::text`,
       [tenant_ids, id],
     )
     return { ok: true, ...rows[0]! }

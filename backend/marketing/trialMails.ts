@@ -50,7 +50,8 @@ async function sendTemplate(sql: Sql, template: Template): Promise<number> {
     id: template.id,
     template: 'trial_drip',
     subject: template.subject,
-    text: `${plainText(template.body_html)}\n\n${WHY}`,
+    text: plainText(template.body_html),
+    why: WHY,
     html: page(template),
   }
   return mailClients(sql, mailing, rows)

@@ -6762,6 +6762,7 @@ export type Database = {
       client_account: { Args: { p_client_id: string }; Returns: Json }
       client_activity: { Args: { p_client_id: string }; Returns: Json }
       clients_joined_within: { Args: { _days: number[] }; Returns: number[] }
+      clients_wanting_news: { Args: { _clients: string[] }; Returns: number }
       cloud_usage_figures: { Args: never; Returns: Json }
       company_sales: { Args: { _customer_id: string; _from: string; _to: string; _days: number }; Returns: Json }
       confirm_subscription_payment: { Args: { p_tenant_subscription_id: string }; Returns: boolean }
@@ -6835,7 +6836,6 @@ export type Database = {
       match_bank_line: { Args: { _bank_transaction_id: string; _journal_lines: string[] }; Returns: undefined }
       match_bank_lines: { Args: { _bank_account_id: string; _bank_transactions: string[] }; Returns: number }
       menu_lock: { Args: { _customer_id: string }; Returns: { control_level: string; is_head_office: boolean }[] }
-      missed_by_outreach: { Args: { _clients: string[] }; Returns: Json }
       missing_serials: { Args: { _branch_id: string }; Returns: { product_id: string; product_name: string; branch_qty: number; live_units: number; missing: number; grv_line_id: string }[] }
       missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; product_id: string }[] }
       move_store: { Args: { _branch_id: string; _franchisee_id?: string | null; _administrators?: string[] | null }; Returns: undefined }

@@ -20,16 +20,14 @@ begin
     where person.id = any (_ids);
 end $$;
 
--- Whom a mail to these clients would miss.
-create function missed_by_outreach(_clients uuid[]) returns jsonb
+-- How many of these clients have somebody who wants to hear of news by e-mail.
+create function clients_wanting_news(_clients uuid[]) returns integer
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 begin
   perform internal.demand_operator();
+  -- Client by client: compared with a list of thousands, each person would take a search of his own.
   return (
-    select jsonb_build_object(
-      'without_address', count(*) filter (where address is null),
-      'without_consent', count(*) filter (where not wants_news))
-    from unnest(_clients) as client(id) left join internal.client_addresses using (id));
+    select count(distinct client_id) from unnest(_clients) as client(id) join internal.news_readers on client_id = client.id);
 end $$;
 
 -- A notice for all people of these clients. Sent again under the same id, it reaches nobody twice. Gives how many have it.

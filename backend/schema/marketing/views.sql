@@ -4,10 +4,3 @@ select clients.id, contact_email, internal.trial_day(coalesce(current_period_sta
 from internal.clients join tenant_subscriptions as subscription on tenant_id = clients.id
 where status = 'trial' and contact_email <> ''
   and not exists (select from internal.sign_ups where customer_id = clients.id and confirmed_at is null);
-
--- Where clients are reached, and whether the person who reads there wants to hear of news.
-create view internal.client_addresses as
-select customers.id, contact_email as address, exists (
-  select from auth.users join profiles using (id)
-  where users.email = lower(contact_email) and marketing_consent) as wants_news
-from customers where contact_email <> '';

@@ -99,7 +99,7 @@ export function ClientList({ window, live }: ClientListProps) {
     <>
       <SegmentedToggle
         label="Signed up"
-        className="max-w-full overflow-x-auto"
+        className="max-w-full overflow-x-auto whitespace-nowrap"
         options={WINDOWS.map(({ days, short }) => ({
           value: days,
           label: `${short} · ${count(counts.data?.get(days))}`,

@@ -15,7 +15,7 @@ export function DirectMessageForm({ to }: { to: OnlinePerson }) {
   const form = useRecordForm({
     schema,
     record: EMPTY,
-    save: ({ values }) => sendDirectMessage(to, values.message, user),
+    save: ({ values }) => sendDirectMessage(to.id, values.message, user),
     success: `Message sent to ${nameOf(to)}`,
   })
   return (

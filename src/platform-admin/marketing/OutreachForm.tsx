@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import { count } from '@/shared/officeText'
-import { Facts } from '@/ui/Facts'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { RecordForm } from '@/ui/record/RecordForm'
@@ -11,11 +10,11 @@ import type { Client } from './clients'
 import {
   CHANNELS,
   clientsText,
-  missedByMail,
   type OutreachChannel,
   outcomeText,
   outreachSchema,
   reachOut,
+  wantingNews,
 } from './outreach'
 
 const NAMED = 5
@@ -45,8 +44,7 @@ export function OutreachForm({ clients, channel, onChannel }: OutreachFormProps)
       }
       return reached
     },
-    success: (reached, { values }) =>
-      `Outreach sent to ${clientsText(clients.length)}. ${outcomeText(reached, values.channel)}`,
+    success: (reached, { values }) => outcomeText(reached, values.channel),
     refresh: ['email_audit_log', 'notifications'],
   })
   const { control } = form
@@ -91,18 +89,13 @@ export function OutreachForm({ clients, channel, onChannel }: OutreachFormProps)
 }
 
 function LeftOut({ clients }: { clients: readonly Client[] }) {
-  const { data } = useQuery(missedByMail(clients))
-  if (!data) return null
+  const { data: reached } = useQuery(wantingNews(clients))
+  if (reached === undefined) return null
+  const leftOut = clients.length - reached
   return (
-    <Facts
-      facts={[
-        {
-          label: 'Get the e-mail',
-          value: count(clients.length - data.without_address - data.without_consent),
-        },
-        { label: 'Left out: no product updates wanted', value: count(data.without_consent) },
-        { label: 'Left out: no e-mail address', value: count(data.without_address) },
-      ]}
-    />
+    <p className="text-muted-foreground text-sm">
+      {`The e-mail goes to ${clientsText(reached)}.`}
+      {leftOut > 0 && ` Left out: ${count(leftOut)}, where nobody has agreed to receive product updates.`}
+    </p>
   )
 }

@@ -38,7 +38,7 @@ export function TemplateForm({ template }: { template: Template | null }) {
         required
         hint="Use HTML tags like <p>, <strong>, <ul>. Wrapped automatically with header and footer."
       >
-        {(field) => <Textarea {...field} rows={10} className="font-mono" spellCheck={false} />}
+        {(field) => <Textarea {...field} rows={10} className="min-h-60 font-mono" spellCheck={false} />}
       </FormField>
       <FormSwitch control={control} name="is_active" label="Active" />
     </RecordForm>

@@ -22,6 +22,7 @@ const COLUMNS: DataColumn<Template>[] = [
     key: 'trial_day',
     header: 'Trial day',
     width: 120,
+    hideOnPhone: true,
     cell: ({ trial_day }) => (trial_day ? `Day ${trial_day}` : 'By hand'),
   },
   { key: 'subject', header: 'Subject', searchable: true, hideOnPhone: true },
@@ -133,6 +134,8 @@ function Preview({ template, onClose }: { template: Template; onClose: () => voi
           <iframe
             title="The e-mail’s text"
             sandbox=""
+            // With the focus in there, Escape would not close the dialog.
+            tabIndex={-1}
             srcDoc={previewOf(template)}
             className="h-[60vh] w-full rounded-md border bg-white"
           />

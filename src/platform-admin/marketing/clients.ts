@@ -67,13 +67,12 @@ export type HistoryMail = Awaited<ReturnType<ReturnType<typeof mailHistory>['que
 export const isReceived = ({ template_name }: Pick<HistoryMail, 'template_name'>) =>
   template_name === 'inbound_email' || template_name === 'inbound_reply'
 
-export async function sendWelcome({ id, name, contact_email }: Client): Promise<void> {
+export async function sendWelcome({ id, name }: Client): Promise<void> {
   const { sent } = await callServerFunction(
     'send-marketing-outreach',
     {
       id: newId(),
       kind: 'welcome',
-      recipients: [contact_email!],
       tenant_ids: [id],
       subject: `Welcome to Tillora, ${name}!`,
       message: `Hi ${name},\n\nThanks for joining Tillora. We're here if you need anything getting set up — just reply to this email.`,

@@ -1,4 +1,9 @@
 import type { User } from '@supabase/supabase-js'
+import {
+  messagesTo,
+  OPERATOR_MESSAGE,
+  type OperatorMessage,
+} from '@/backoffice/notifications/operatorMessages'
 import { backendClient } from '@/core/backendClient'
 import type { OnlinePerson } from './onlinePeople'
 
@@ -7,9 +12,9 @@ const FAILED = 'Failed to send message'
 
 export const nameOf = ({ name, email }: Pick<OnlinePerson, 'name' | 'email'>) => name || email || 'user'
 
-/** Shows it at once on whatever page of the back office the person has open. It is kept nowhere. */
-export async function sendDirectMessage(to: OnlinePerson, message: string, from: User | null): Promise<void> {
-  const channel = backendClient.channel(`zippi-dm-${to.id}`, {
+/** Shows it at once on the page that the person has open. That it was sent is known, and not that he has read it. */
+export async function sendDirectMessage(to: string, message: string, from: User | null): Promise<void> {
+  const channel = backendClient.channel(messagesTo(to), {
     config: { private: true, broadcast: { ack: true } },
   })
   try {
@@ -19,13 +24,13 @@ export async function sendDirectMessage(to: OnlinePerson, message: string, from:
         ANSWER_LIMIT_MS,
       )
     })
-    const answer = await channel.send({
-      type: 'broadcast',
-      event: 'admin_message',
-      payload: { message, from_name: from?.user_metadata.full_name || from?.email || 'Tillora Team' },
-    })
+    const payload: OperatorMessage = {
+      message,
+      from_name: from?.user_metadata.full_name || from?.email || 'Tillora Team',
+    }
+    const answer = await channel.send({ type: 'broadcast', event: OPERATOR_MESSAGE, payload })
     if (answer !== 'ok') throw new Error(FAILED)
   } finally {
-    void backendClient.removeChannel(channel)
+    await backendClient.removeChannel(channel)
   }
 }

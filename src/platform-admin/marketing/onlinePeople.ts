@@ -43,6 +43,7 @@ export function latestOf(entries: readonly { user_id?: string; online_at?: strin
 export function watchPeople({ onPeople, onLine }: Watcher): () => void {
   const names = new Map<string, Named | null>()
   let timer: ReturnType<typeof setTimeout> | undefined
+  let isFirst = true
   let isReading = false
   let isOver = false
 
@@ -65,6 +66,7 @@ export function watchPeople({ onPeople, onLine }: Watcher): () => void {
 
   async function tell(): Promise<void> {
     if (isReading || isOver) return
+    isFirst = false
     const online = latestOf(Object.values(channel.presenceState<{ user_id?: string }>()).flat())
     const unknown = [...online.keys()].filter((id) => !names.has(id))
     if (unknown.length > 0) {
@@ -89,7 +91,7 @@ export function watchPeople({ onPeople, onLine }: Watcher): () => void {
     )
   }
 
-  channel.on('presence', { event: 'sync' }, () => later(PAUSE_MS))
+  channel.on('presence', { event: 'sync' }, () => later(isFirst ? 0 : PAUSE_MS))
   void line.setAuth().then(() => {
     if (!isOver) channel.subscribe((status) => status === 'SUBSCRIBED' || isOver || onLine(false))
   })

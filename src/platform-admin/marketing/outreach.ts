@@ -23,19 +23,14 @@ type Outreach = z.output<typeof outreachSchema>
 
 const idsOf = (clients: readonly Client[]) => clients.map(({ id }) => id)
 
-interface Missed {
-  without_address: number
-  without_consent: number
-}
-
-/** How many of these clients an e-mail would not reach. */
-export const missedByMail = (clients: readonly Client[]) => ({
-  queryKey: ['missed-by-outreach', idsOf(clients)],
+/** How many of these clients have somebody who agreed to get such e-mails. */
+export const wantingNews = (clients: readonly Client[]) => ({
+  queryKey: ['profiles', 'wanting-news', idsOf(clients)],
   async queryFn() {
     const { data } = await backendClient
-      .rpc('missed_by_outreach', { _clients: idsOf(clients) })
+      .rpc('clients_wanting_news', { _clients: idsOf(clients) })
       .throwOnError()
-    return data as unknown as Missed
+    return data
   },
 })
 
@@ -44,18 +39,11 @@ const CLIENTS_PER_REQUEST = 200
 
 async function mail(id: string, clients: readonly Client[], { title, message }: Outreach) {
   const total = { sent: 0, failed: 0 }
-  const reachable = clients.filter(({ contact_email }) => contact_email)
-  for (let start = 0; start < reachable.length; start += CLIENTS_PER_REQUEST) {
-    const part = reachable.slice(start, start + CLIENTS_PER_REQUEST)
+  for (let start = 0; start < clients.length; start += CLIENTS_PER_REQUEST) {
+    const tenant_ids = idsOf(clients.slice(start, start + CLIENTS_PER_REQUEST))
     const { sent, failed } = await callServerFunction(
       'send-marketing-outreach',
-      {
-        id,
-        recipients: part.map(({ contact_email }) => contact_email!),
-        subject: title,
-        message,
-        tenant_ids: idsOf(part),
-      },
+      { id, kind: 'outreach', subject: title, message, tenant_ids },
       { fallback: 'Failed to send' },
     )
     total.sent += sent

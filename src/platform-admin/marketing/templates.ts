@@ -53,5 +53,6 @@ export function previewOf({ body_html }: Pick<Template, 'body_html'>): string {
   for (const element of page.querySelectorAll('*')) {
     for (const { name } of [...element.attributes]) if (/^on/i.test(name)) element.removeAttribute(name)
   }
+  page.body.style.fontFamily = 'sans-serif'
   return page.documentElement.outerHTML
 }

@@ -55,6 +55,7 @@ export async function mailClients(
   )
   const due = rows.filter(({ status, isNew }) => status === 'sent' && (isNew || !oncePerAddress))
   const addresses = due.map(({ address }) => address)
-  for (const to of oncePerAddress ? new Set(addresses) : addresses) await queueEmail(sql, { ...mail, text, to })
+  for (const to of oncePerAddress ? new Set(addresses) : addresses)
+    await queueEmail(sql, { ...mail, text, to })
   return rows.length
 }

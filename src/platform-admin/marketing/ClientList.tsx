@@ -6,10 +6,10 @@ import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
 import { SegmentedToggle } from '@/ui/SegmentedToggle'
 import { useAddress } from '@/ui/useAddress'
-import { type Client, clientsWithin, newClientCounts, sendWelcome, WINDOWS, type Window } from './clients'
+import { type Client, clientsWithin, newClientCounts, WINDOWS, type Window } from './clients'
 import { MailHistory } from './MailHistory'
 import { OutreachForm } from './OutreachForm'
-import type { OutreachChannel } from './outreach'
+import { type OutreachChannel, sendWelcome } from './outreach'
 
 const COLUMNS: DataColumn<Client>[] = [
   {

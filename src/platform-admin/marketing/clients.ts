@@ -1,6 +1,4 @@
 import { backendClient } from '@/core/backendClient'
-import { callServerFunction } from '@/core/serverFunctions'
-import { newId } from '@/shared/ids'
 import type { RowOf } from '@/ui/DataTable'
 
 /** How many days ago somebody joined at most; 0 for whenever it was. */
@@ -66,18 +64,3 @@ export type HistoryMail = Awaited<ReturnType<ReturnType<typeof mailHistory>['que
 
 export const isReceived = ({ template_name }: Pick<HistoryMail, 'template_name'>) =>
   template_name === 'inbound_email' || template_name === 'inbound_reply'
-
-export async function sendWelcome({ id, name }: Client): Promise<void> {
-  const { sent } = await callServerFunction(
-    'send-marketing-outreach',
-    {
-      id: newId(),
-      kind: 'welcome',
-      tenant_ids: [id],
-      subject: `Welcome to Tillora, ${name}!`,
-      message: `Hi ${name},\n\nThanks for joining Tillora. We're here if you need anything getting set up — just reply to this email.`,
-    },
-    { fallback: 'Failed to send email' },
-  )
-  if (sent === 0) throw new Error('Email failed to send')
-}

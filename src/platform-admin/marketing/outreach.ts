@@ -52,8 +52,17 @@ async function mail(id: string, clients: readonly Client[], { title, message }: 
   return total
 }
 
-/** Of what was not sent to the end. Sent again as it was, it reaches nobody twice; a corrected text is another. */
+/** Of what was not sent to the end. */
 const unfinished = new Map<string, string>()
+
+/** Sent again as it was, it goes out under the same id and reaches nobody twice. A corrected text is another. */
+async function underOneId<Result>(text: string, send: (id: string) => Promise<Result>): Promise<Result> {
+  const id = unfinished.get(text) ?? newId()
+  unfinished.set(text, id)
+  const result = await send(id)
+  unfinished.delete(text)
+  return result
+}
 
 export interface Reached {
   told: number
@@ -61,21 +70,36 @@ export interface Reached {
   failed: number
 }
 
-export async function reachOut(clients: readonly Client[], outreach: Outreach): Promise<Reached> {
+export function reachOut(clients: readonly Client[], outreach: Outreach): Promise<Reached> {
   const { channel, title, message } = outreach
-  const text = JSON.stringify([title, message, idsOf(clients)])
-  const id = unfinished.get(text) ?? newId()
-  unfinished.set(text, id)
-  let told = 0
-  if (channel !== 'email') {
-    const { data } = await backendClient
-      .rpc('announce_to_clients', { _id: id, _title: title, _message: message, _clients: idsOf(clients) })
-      .throwOnError()
-    told = data
-  }
-  const mails = channel === 'inapp' ? { sent: 0, failed: 0 } : await mail(id, clients, outreach)
-  unfinished.delete(text)
-  return { told, ...mails }
+  return underOneId(JSON.stringify([title, message, idsOf(clients)]), async (id) => {
+    let told = 0
+    if (channel !== 'email') {
+      const { data } = await backendClient
+        .rpc('announce_to_clients', { _id: id, _title: title, _message: message, _clients: idsOf(clients) })
+        .throwOnError()
+      told = data
+    }
+    const mails = channel === 'inapp' ? { sent: 0, failed: 0 } : await mail(id, clients, outreach)
+    return { told, ...mails }
+  })
+}
+
+export async function sendWelcome({ id: clientId, name }: Client): Promise<void> {
+  const { sent } = await underOneId(`welcome ${clientId}`, (id) =>
+    callServerFunction(
+      'send-marketing-outreach',
+      {
+        id,
+        kind: 'welcome',
+        tenant_ids: [clientId],
+        subject: `Welcome to Tillora, ${name}!`,
+        message: `Hi ${name},\n\nThanks for joining Tillora. We're here if you need anything getting set up — just reply to this email.`,
+      },
+      { fallback: 'Failed to send email' },
+    ),
+  )
+  if (sent === 0) throw new Error('Email failed to send')
 }
 
 const counted = (number: number, one: string, many: string) => `${count(number)} ${number === 1 ? one : many}`

@@ -120,6 +120,21 @@ it('is the operator’s alone, and Super Admins are changed by Super Admins', as
   expect(listed).toMatchObject({ is_protected: true })
 })
 
+it('believes no entry in its log but its own', async () => {
+  const { cashier, waiter } = tenant.people
+  const neighbour = await newTenant(backend)
+  // Who was moved goes on under another id, which is found here.
+  const { error } = await (await clientFor(backend, cashier)).from('audit_logs').insert({
+    action_type: 'reassign_user',
+    table_name: 'user_directory',
+    record_id: waiter.id,
+    user_id: cashier.id,
+    customer_id: tenant.id,
+    new_data: { moved_to: neighbour.people.customer_admin.id },
+  })
+  expect(error?.code).toBe('42501')
+})
+
 it('keeps the last Super Admin who can sign in', async () => {
   const own = await rows<{ id: string }>(
     `update auth.users set banned_until = now() + interval '1 hour'

@@ -211,6 +211,18 @@ begin
     _customer_id);
 end $$;
 
+-- The caller's companies whose rows one of this company may name. What is practised in a demonstration must not reach the real
+-- company, nor may anything be hidden there.
+create function access.tenants_beside(_customer_id uuid) returns uuid[]
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  _is_demo constant boolean := coalesce((select is_demo from customers where id = _customer_id), false);
+begin
+  return array(
+    select id from customers
+    where id = any (access.tenants()) and case when _is_demo then id = _customer_id else not is_demo end);
+end $$;
+
 -- Answers for any member of staff, for a till asks about the person who stands at it, and to nobody about people whom
 -- he doesn't work with. What is left out doesn't limit. Administrators need no grant where they work, and the operator
 -- none at all.

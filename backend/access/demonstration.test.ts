@@ -85,6 +85,12 @@ it('knows people at its tills by their own code, with the rights that they have 
         branch,
       )
     )[0]?.may
+  // Pages also ask without a place.
+  const anywhere = await rows<{ may: boolean }>(
+    `select has_permission($1, 'process_refunds') as may`,
+    cashier.id,
+  )
+  expect(anywhere).toEqual([{ may: false }])
   const there = [demonstration.id, demonstration.branchId] as const
   expect(await may(cashier.id, 'void_transactions', ...there)).toBe(true)
   expect(await may(cashier.id, 'process_refunds', ...there)).toBe(false)

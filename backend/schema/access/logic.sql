@@ -262,7 +262,8 @@ begin
           and (_customer_id is null or a.customer_id = _customer_id)
           and (_branch_id is null or a.customer_id = _company)))
   )
-  -- While he trains he may do what he may at home.
-  or access.home_of(_company) <> _company and has_permission(_user_id, _permission, access.home_of(_company)));
+  -- While he trains he may do what he may at home. Without a company there is no home, and this would ask itself for ever.
+  or case when access.home_of(_company) <> _company then has_permission(_user_id, _permission, access.home_of(_company))
+    else false end);
 end $$;
 revoke execute on function has_permission(uuid, text, uuid, uuid) from public, anon;

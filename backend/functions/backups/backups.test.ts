@@ -258,6 +258,8 @@ describe('a backup', () => {
     const forged = clients.operator.storage.from('system-backups')
     const over = await forged.upload(backups[0]!.storage_path, new Blob(['{}']), { upsert: true })
     expect(over.error).not.toBeNull()
+    const other = clients.operator.from('system_backups').update({ storage_path: 'forged.json.gz' })
+    expect((await other.eq('id', backups[0]!.id).select('id')).data ?? []).toEqual([])
     expect((await files.remove([backups[0]!.storage_path])).data).toHaveLength(1)
     await expect(restore(owner, whole!)).rejects.toThrow('gone')
   })

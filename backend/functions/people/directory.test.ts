@@ -120,6 +120,21 @@ it('is the operator’s alone, and Super Admins are changed by Super Admins', as
   expect(listed).toMatchObject({ is_protected: true })
 })
 
+it('is the only way by which support changes roles, ways in and the log of it', async () => {
+  const support = await newPerson(backend, 'global_admin')
+  const asSupport = await clientFor(backend, support)
+  await manage(operator, 'verify_email', { userId: tenant.people.cashier.id })
+  const key = { credential_id: 'own', public_key: 'own', user_id: superAdmin.id }
+  const reached = await Promise.all([
+    asSupport.from('user_roles').update({ role: 'super_admin' }).eq('user_id', support.id).select('id'),
+    asSupport.from('user_roles').delete().eq('user_id', superAdmin.id).select('id'),
+    asSupport.from('webauthn_credentials').insert(key).select('id'),
+    asSupport.from('profiles').update({ phone: '+27825550100' }).eq('id', superAdmin.id).select('id'),
+    asSupport.from('audit_logs').delete().eq('table_name', 'user_directory').select('id'),
+  ])
+  expect(reached.flatMap(({ data }) => data ?? [])).toEqual([])
+})
+
 it('believes no entry in its log but its own', async () => {
   const { cashier, waiter } = tenant.people
   const neighbour = await newTenant(backend)

@@ -90,7 +90,7 @@ const WORDS_A_MINUTE = 180
 const listed = (text: string): string[] => text.split(',').map((each) => each.trim())
 
 /** A file begins with lines such as "title: Making a sale"; after the first empty line comes the text. */
-export function readArticle(slug: string): Row & { content: string; portal_levels: string[] } {
+export function readArticle(slug: string): Row & { slug: string; content: string } {
   const text = readFileSync(join(import.meta.dirname, 'academy', `${slug}.md`), 'utf8')
   const end = text.indexOf('\n\n')
   const head = Object.fromEntries(

@@ -12,7 +12,7 @@ export const articleHtml = (content: string | null): string =>
 
 /** What the element around it adds. */
 export const ARTICLE_LOOK = cn(
-  'wrap-anywhere *:first:mt-0',
+  'wrap-anywhere leading-relaxed *:first:mt-0',
   // Every line end became a break, also those behind a block, which ends its line by itself.
   '[&_:is(h1,h2,h3,li,blockquote,div,p)+br]:hidden [&_p:empty]:hidden',
   // Steps have no list around them that would count them. A picture or a remark between two steps doesn't end the list.

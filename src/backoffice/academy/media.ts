@@ -7,7 +7,7 @@ export interface Picture {
 
 type Shown = [keywords: readonly string[], name: string, caption: string]
 
-/** Taken by `scripts/academyPictures.ts`, which finds the pages again after they have changed. */
+/** Taken by `scripts/academyMedia.ts`, which finds the pages again after they have changed. */
 const ACADEMY_SCREENSHOTS: Shown[] = [
   [
     ['first-login', 'navigating', 'getting-started', 'portal-switcher', 'quick-action'],
@@ -60,7 +60,7 @@ const ACADEMY_SCREENSHOTS: Shown[] = [
   [
     ['report', 'analytics', 'sales-report', 'daily-sales', 'revenue-trend'],
     'sales-analytics',
-    'Sales Analytics — daily trends, order types, and payment methods',
+    'Sales Analytics — daily trends and payment methods',
   ],
   [
     ['academy', 'learning', 'training', 'help-article'],

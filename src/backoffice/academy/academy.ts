@@ -10,21 +10,20 @@ interface Academy {
   articles: Article[]
 }
 
-export const academyQuery = {
-  queryKey: ['academy_articles', 'published'],
-  async queryFn(): Promise<Academy> {
-    const [categories, articles] = await Promise.all([
-      backendClient.from('academy_categories').select().order('sort_order').throwOnError(),
-      backendClient
-        .from('academy_articles')
-        .select()
-        .eq('is_published', true)
-        .order('sort_order')
-        .throwOnError(),
-    ])
-    return { categories: categories.data, articles: articles.data }
-  },
+async function loadAcademy(): Promise<Academy> {
+  const [categories, articles] = await Promise.all([
+    backendClient.from('academy_categories').select().order('sort_order').throwOnError(),
+    backendClient
+      .from('academy_articles')
+      .select()
+      .eq('is_published', true)
+      .order('sort_order')
+      .throwOnError(),
+  ])
+  return { categories: categories.data, articles: articles.data }
 }
+
+export const academyQuery = { queryKey: ['academy_articles', 'published'], queryFn: loadAcademy }
 
 /** The articles that somebody has read. */
 export const progressQuery = (userId: string | undefined) => ({

@@ -137,7 +137,11 @@ export const keywordText = (slug: string | null, title: string): string =>
 export const articleIconFor = (slug: string | null, title: string): LucideIcon =>
   iconIn(ARTICLE_ICON_RULES, keywordText(slug, title))
 
-const TYPE_ICONS: Record<string, LucideIcon> = { guide: BookOpen, video: Video, faq: CircleQuestionMark }
+const ARTICLE_TYPE_ICONS: Record<string, LucideIcon> = {
+  guide: BookOpen,
+  video: Video,
+  faq: CircleQuestionMark,
+}
 
 export const typeIcon = (type: string): LucideIcon =>
-  (Object.hasOwn(TYPE_ICONS, type) && TYPE_ICONS[type]) || BookOpen
+  (Object.hasOwn(ARTICLE_TYPE_ICONS, type) && ARTICLE_TYPE_ICONS[type]) || BookOpen

@@ -6,9 +6,9 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Select } from '@/ui/Select'
 import { Textarea } from '@/ui/Textarea'
+import { AcademyScreenshotCapture } from './AcademyScreenshotCapture'
 import { articleSchema, NEW_ARTICLE, REFRESH, saveAcademyArticle } from './academyAdmin'
 import { PortalLevels, TagsField } from './fields'
-import { ScreenshotCapture } from './ScreenshotCapture'
 
 const TYPES = [
   { value: 'guide', label: 'Guide' },
@@ -76,7 +76,7 @@ export function ArticleForm({ article, categories }: { article?: Article; catego
       <FormCheckbox control={control} name="is_published" label="Published" />
       <div className="grid">
         <div className="z-10 justify-self-end">
-          <ScreenshotCapture
+          <AcademyScreenshotCapture
             folder={article?.slug || 'article'}
             onCaptured={(markdown) => setValue('content', watch('content') + markdown, { shouldDirty: true })}
           />

@@ -5,13 +5,13 @@ import { Button } from '@/ui/Button'
 import { notify } from '@/ui/toast'
 import { captureScreen, extensionOf, NoPictureError, storeScreenshot } from './screenshots'
 
-interface ScreenshotCaptureProps {
+interface AcademyScreenshotCaptureProps {
   folder?: string
   /** Gets the picture as it stands in an article's text. */
   onCaptured: (markdown: string) => void
 }
 
-export function ScreenshotCapture({ folder = 'general', onCaptured }: ScreenshotCaptureProps) {
+export function AcademyScreenshotCapture({ folder = 'general', onCaptured }: AcademyScreenshotCaptureProps) {
   const picker = useRef<HTMLInputElement>(null)
   const [isBusy, setBusy] = useState(false)
 

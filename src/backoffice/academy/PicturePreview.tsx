@@ -4,7 +4,7 @@ import type { Picture } from './media'
 export function PicturePreview({ picture, onClose }: { picture: Picture | null; onClose: () => void }) {
   return (
     <Dialog open={picture !== null} onOpenChange={(open) => open || onClose()}>
-      <DialogContent className="w-fit max-w-[calc(100vw-1rem)]" aria-describedby={undefined}>
+      <DialogContent className="max-w-5xl" aria-describedby={undefined}>
         <DialogTitle className="sr-only">Image Preview</DialogTitle>
         <DialogBody className="pt-14 sm:px-4">
           <img src={picture?.src} alt="" className="mx-auto max-h-[80dvh] max-w-full object-contain" />

@@ -107,8 +107,7 @@ function ArticleVideo({ article }: { article: Article }) {
     <iframe
       src={address}
       title={article.title}
-      sandbox="allow-scripts allow-same-origin allow-presentation"
-      allow="fullscreen"
+      sandbox="allow-scripts allow-same-origin"
       allowFullScreen
       className="aspect-video w-full rounded-lg border"
     />

@@ -29,6 +29,9 @@ create index on subscription_billing_runs (billing_date) where status in ('pendi
 alter table internal.card_checkouts
   add foreign key (tenant_subscription_id) references tenant_subscriptions on delete cascade;
 create index on internal.card_checkouts (tenant_subscription_id);
+alter table internal.kept_cards
+  add foreign key (tenant_subscription_id) references tenant_subscriptions on delete cascade;
+create index on internal.kept_cards (tenant_subscription_id);
 
 alter table subscription_failed_charges
   add foreign key (tenant_subscription_id) references tenant_subscriptions on delete cascade,
@@ -59,7 +62,6 @@ create index on platform_subscriptions (customer_id, created_at desc);
 alter table payment_transactions
   add foreign key (subscription_id) references platform_subscriptions on delete set null;
 create index on payment_transactions (created_at desc);
-create index on payment_transactions (subscription_id);
 
 alter table debtor_billing_profiles add foreign key (tenant_id) references customers on delete cascade;
 

@@ -125,6 +125,7 @@ test('nobody gets past the second factor without its code', async ({ page, conte
 
   // Trusted for a day: the next sign-in on this browser asks for no code, and one on another does.
   await dashboard(page).click()
+  await page.getByRole('link', { name: 'Sign In' }).first().click()
   await expect(page).toHaveURL(/\/auth$/)
   await signIn(page)
   await expect(dashboard(page)).toBeVisible()

@@ -7,6 +7,7 @@ import { guestPages } from './scripts/guestPages.ts'
 import { installers } from './scripts/installers.ts'
 import { pageFiles } from './scripts/pageFiles.ts'
 import { pageSizes } from './scripts/pageSizes.ts'
+import { visitorPages } from './scripts/visitorPages.ts'
 
 /** A shell puts its bridge on the page before anything of ours runs, so its stand-in is a script of its own. */
 function shellStandIn(): Plugin {
@@ -97,6 +98,7 @@ export default defineConfig({
     serviceWorker(),
     // After the worker, which keeps the files before it on every till.
     guestPages(),
+    visitorPages(),
   ],
   resolve,
   build: {

@@ -84,12 +84,14 @@ export function builtApplication(dist = DIST): RequestListener {
     await next()
     for (const [name, value] of Object.entries(HEADERS)) c.header(name, value)
   })
-  app.use(serveStatic(options))
   // Addresses of screens are made up by the application; a missing file stays missing.
   const page = (path: string): MiddlewareHandler => {
     const serve = serveStatic({ ...options, path })
     return (c, next) => (c.req.header('accept')?.includes('text/html') ? serve(c, next) : next())
   }
+  // People get it. Devices look here for the application that they keep, and for a newer one.
+  app.get('/', page('home.html'))
+  app.use(serveStatic(options))
   app.get('/join/*', page('join.html'))
   app.get('/count/*', page('join.html'))
   app.get('*', page('index.html'))

@@ -1,9 +1,8 @@
 import { Cookie, ShieldCheck, X } from 'lucide-react'
 import { useState } from 'react'
-import { Link } from 'react-router'
+import { SiteLink } from '@/site/SiteLink'
 import { Button } from '@/ui/Button'
 import { Switch } from '@/ui/Switch'
-import { hasPage } from '../routes/routes'
 import type { CookieChoice } from './consent'
 
 const NOTHING_OPTIONAL = { analytics: false, marketing: false }
@@ -31,15 +30,11 @@ export default function ConsentCard({ onChoose }: { onChoose: (choice: CookieCho
       <p className="text-muted-foreground">
         We use cookies to ensure the best experience on our platform. Essential cookies are always active. You
         can choose which optional cookies to allow.
-        {hasPage('/popia') && (
-          <>
-            {' Read our '}
-            <Link to="/popia" className="text-primary underline underline-offset-4">
-              Privacy Policy
-            </Link>
-            {' for details.'}
-          </>
-        )}
+        {' Read our '}
+        <SiteLink href="/popia" className="text-primary underline underline-offset-4">
+          Privacy Policy
+        </SiteLink>
+        {' for details.'}
       </p>
       {customizing && (
         <div className="grid gap-3 rounded-md border p-3">

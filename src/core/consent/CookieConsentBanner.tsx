@@ -1,5 +1,6 @@
 import { lazy, Suspense, useEffect, useState } from 'react'
 import { useLocation } from 'react-router'
+import { SiteInApplication } from '@/site/SiteInApplication'
 import { isCustomerPage } from '../connectivity/offlinePages'
 import { isTerminalRoute } from '../session/inactivity'
 import { type CookieChoice, saveConsent } from './consent'
@@ -31,7 +32,9 @@ export function CookieConsentBanner() {
   }
   return (
     <Suspense>
-      <ConsentCard onChoose={choose} />
+      <SiteInApplication>
+        <ConsentCard onChoose={choose} />
+      </SiteInApplication>
     </Suspense>
   )
 }

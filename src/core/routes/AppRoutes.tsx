@@ -1,4 +1,4 @@
-import { Suspense } from 'react'
+import { type ReactNode, Suspense } from 'react'
 import { Navigate, Route, Routes } from 'react-router'
 import NotFoundPage from '../pages/NotFoundPage'
 import { MfaRouteGuard } from '../session/MfaRouteGuard'
@@ -27,18 +27,13 @@ export function AppRoutes() {
 
 function elementOf({ Page, redirectTo, webOnly, secondFactor }: (typeof PAGES)[number]) {
   if (webOnly && isShellRuntime) return <Navigate to={TERMINAL_SIGN_IN} replace />
-  if (redirectTo) return <Redirect to={redirectTo} />
-  if (!Page) return <NotFoundPage />
-  return secondFactor ? (
-    <MfaRouteGuard>
-      <Page />
-    </MfaRouteGuard>
-  ) : (
-    <Page />
-  )
+  const page = Page ? <Page /> : <NotFoundPage />
+  if (redirectTo) return <Redirect to={redirectTo}>{page}</Redirect>
+  return secondFactor ? <MfaRouteGuard>{page}</MfaRouteGuard> : page
 }
 
 /** Decided anew each time: the device may have become a till since the page was opened. */
-function Redirect({ to }: { to: () => string }) {
-  return <Navigate to={to()} replace />
+function Redirect({ to, children }: { to: () => string | undefined; children: ReactNode }) {
+  const elsewhere = to()
+  return elsewhere ? <Navigate to={elsewhere} replace /> : children
 }

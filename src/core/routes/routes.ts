@@ -5,8 +5,8 @@ export interface AppRoute {
   path: string
   /** Loads the module whose default export is the page. A route without one isn't built yet. */
   load?: () => Promise<{ default: ComponentType }>
-  /** Where the address leads instead of a page of its own. */
-  redirectTo?: () => string
+  /** Where the address leads instead of a page of its own, if anywhere. */
+  redirectTo?: () => string | undefined
   /** Terminals have no use for it: there it leads to their sign-in. */
   webOnly?: true
   /** Only for who is signed in, with the texted code where they use one. */
@@ -18,7 +18,12 @@ export const TERMINAL_SIGN_IN = '/terminal-login'
 /** Every address of the application. The most specific path wins, wherever it stands. */
 export const ROUTES: AppRoute[] = [
   // Somebody who starts a till's browser anew types no more than the bare address.
-  { path: '/', redirectTo: () => (isRegisteredDevice() ? TERMINAL_SIGN_IN : '/auth'), webOnly: true },
+  {
+    path: '/',
+    load: () => import('@/site/landing/LandingPage'),
+    redirectTo: () => (isRegisteredDevice() ? TERMINAL_SIGN_IN : undefined),
+    webOnly: true,
+  },
   { path: '/enterprise', webOnly: true },
   { path: '/auth', load: () => import('@/auth/AuthPage') },
   { path: '/signup-welcome', load: () => import('@/auth/signup/SignupWelcomePage'), webOnly: true },
@@ -98,6 +103,7 @@ export const hasPage = (path: string): boolean =>
 /** Loads the page of an address ahead of its drawing. */
 export async function preloadPage(path: string): Promise<void> {
   const route = ROUTES.find((known) => known.path === path)
-  if (route?.redirectTo) await preloadPage(route.redirectTo())
+  const elsewhere = route?.redirectTo?.()
+  if (elsewhere) await preloadPage(elsewhere)
   else await route?.load?.()
 }

@@ -1,0 +1,25 @@
+import { type ReactNode, Suspense, useState } from 'react'
+import { onDemand } from '../onDemand'
+
+const DemoVideoDialog = onDemand(() => import('./DemoVideoDialog'))
+
+interface LandingOverlaysProps {
+  videoOpen: boolean
+  onVideoOpenChange: (open: boolean) => void
+}
+
+/** What lies above the page. Its files come when somebody opens it. */
+export function LandingOverlays({ videoOpen, onVideoOpenChange }: LandingOverlaysProps) {
+  return (
+    <OnceWanted wanted={videoOpen}>
+      <DemoVideoDialog open={videoOpen} onOpenChange={onVideoOpenChange} />
+    </OnceWanted>
+  )
+}
+
+/** From the first time on it stays, to close in its own way. */
+function OnceWanted({ wanted, children }: { wanted: boolean; children: ReactNode }) {
+  const [isThere, setIsThere] = useState(wanted)
+  if (wanted && !isThere) setIsThere(true)
+  return isThere && <Suspense>{children}</Suspense>
+}

@@ -1,18 +1,26 @@
 import { Menu, X } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { cn } from '@/ui/cn'
-import { logoWhiteBlueUrl } from '../brand'
-import { SiteLink } from '../SiteLink'
-import { siteButton } from '../siteButton'
-import { HOME_NAV_LINKS } from './homeNavLinks'
+import { logoWhiteBlueUrl } from './brand'
+import { SiteLink } from './SiteLink'
+import { siteButton } from './siteButton'
+
+const NAV_LINKS = [
+  { label: 'Features', href: '/#features' },
+  { label: 'Industries', href: '/#industries' },
+  { label: 'How It Works', href: '/#how-it-works' },
+  { label: 'Pricing', href: '/#pricing' },
+  { label: 'Enterprise', href: '/enterprise' },
+  { label: 'Contact', href: '/#contact' },
+]
 
 /** Below this the header belongs to the first screen. */
 const SCROLLED_PX = 50
 
 const SIGN_IN = '/auth'
-const SIGN_UP = '/auth?mode=signup'
 
-const LINK = 'focus-ring rounded-sm text-foreground/85 hover:text-foreground'
+const LINK =
+  'focus-ring rounded-sm text-muted-foreground hover:text-foreground aria-[current=page]:text-foreground'
 
 function useScrolled(): boolean {
   const [scrolled, setScrolled] = useState(false)
@@ -36,7 +44,17 @@ function useStillPage(still: boolean): void {
   }, [still])
 }
 
-export function LandingHeader() {
+interface SiteHeaderProps {
+  /** The address of the page, where one of the links leads to it. */
+  current?: string
+  /** On phones, where the bar itself has no room for it. */
+  signInFromMenu?: boolean
+  /** What the bar asks the visitor to do. */
+  children: ReactNode
+}
+
+/** The bar at the top of the pages that present the system. */
+export function SiteHeader({ current, signInFromMenu, children }: SiteHeaderProps) {
   const scrolled = useScrolled()
   const [menuOpen, setMenuOpen] = useState(false)
   useStillPage(menuOpen)
@@ -46,7 +64,7 @@ export function LandingHeader() {
     <header
       data-theme="navy"
       className={cn(
-        'sticky top-0 z-40 bg-background px-4 sm:px-6 transition-[background-color,box-shadow] duration-300 motion-reduce:transition-none',
+        'sticky top-0 z-40 bg-background px-4 text-foreground sm:px-6 transition-[background-color,box-shadow] duration-300 motion-reduce:transition-none',
         (scrolled || menuOpen) && 'bg-background/98 shadow-lg backdrop-blur-md',
       )}
     >
@@ -61,19 +79,22 @@ export function LandingHeader() {
           />
         </SiteLink>
         <nav aria-label="Sections" className="flex gap-7 text-sm max-lg:hidden">
-          {HOME_NAV_LINKS.map(({ label, target, isRoute }) => (
-            <NavLink key={label} target={target} isRoute={isRoute} className={LINK}>
+          {NAV_LINKS.map(({ label, href }) => (
+            <SiteLink
+              key={label}
+              href={href}
+              aria-current={href === current ? 'page' : undefined}
+              className={LINK}
+            >
               {label}
-            </NavLink>
+            </SiteLink>
           ))}
         </nav>
         <div className="flex shrink-0 items-center gap-2">
           <SiteLink href={SIGN_IN} className={siteButton('ghost', 'small', 'max-sm:hidden')}>
             Sign In
           </SiteLink>
-          <SiteLink href={SIGN_UP} className={siteButton('filled', 'small')}>
-            Get Started
-          </SiteLink>
+          {children}
           <button
             type="button"
             aria-label={menuOpen ? 'Close menu' : 'Open menu'}
@@ -96,32 +117,27 @@ export function LandingHeader() {
         )}
       >
         <ul className="grid gap-1 border-foreground/10 border-t py-3">
-          {HOME_NAV_LINKS.map(({ label, target, isRoute }) => (
+          {NAV_LINKS.map(({ label, href }) => (
             <li key={label}>
-              <NavLink target={target} isRoute={isRoute} onClick={close} className={cn(LINK, 'block py-3')}>
+              <SiteLink
+                href={href}
+                aria-current={href === current ? 'page' : undefined}
+                onClick={close}
+                className={cn(LINK, 'block py-3')}
+              >
                 {label}
-              </NavLink>
+              </SiteLink>
             </li>
           ))}
-          <li className="sm:hidden">
-            <SiteLink href={SIGN_IN} onClick={close} className={cn(LINK, 'block py-3')}>
-              Sign In
-            </SiteLink>
-          </li>
+          {signInFromMenu && (
+            <li className="sm:hidden">
+              <SiteLink href={SIGN_IN} onClick={close} className={cn(LINK, 'block py-3')}>
+                Sign In
+              </SiteLink>
+            </li>
+          )}
         </ul>
       </nav>
     </header>
   )
-}
-
-interface NavLinkProps {
-  target: string
-  isRoute?: boolean
-  className: string
-  onClick?: () => void
-  children: string
-}
-
-function NavLink({ target, isRoute, ...props }: NavLinkProps) {
-  return isRoute ? <SiteLink href={target} {...props} /> : <a href={target} {...props} />
 }

@@ -63,7 +63,9 @@ function Tour({ onClose }: { onClose: () => void }) {
   const top = useRef<HTMLDivElement>(null)
   // On phones the buttons stand far below the picture.
   // biome-ignore lint/correctness/useExhaustiveDependencies: it follows the slide
-  useEffect(() => top.current!.closest('[role="dialog"]')!.scrollTo(0, 0), [index])
+  useEffect(() => {
+    top.current!.closest('[role="dialog"]')!.scrollTop = 0
+  }, [index])
 
   useEffect(() => {
     function press({ key, altKey, ctrlKey, metaKey }: KeyboardEvent) {

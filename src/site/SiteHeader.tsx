@@ -68,14 +68,14 @@ export function SiteHeader({ current, signInFromMenu, children }: SiteHeaderProp
         (scrolled || menuOpen) && 'bg-background/98 shadow-lg backdrop-blur-md',
       )}
     >
-      <div className="mx-auto flex h-16 max-w-7xl items-center justify-between gap-2">
-        <SiteLink href="/" onClick={close} className="focus-ring min-w-0 rounded-sm">
+      <div className="mx-auto flex min-h-16 max-w-7xl flex-wrap items-center justify-between gap-2 py-2">
+        <SiteLink href="/" onClick={close} className="focus-ring max-w-40 grow basis-20 rounded-sm">
           <img
             src={logoWhiteBlueUrl}
             alt="Tillora"
             width={157}
             height={40}
-            className="h-8 w-auto object-contain sm:h-10"
+            className="h-8 w-full object-contain object-left sm:h-10"
           />
         </SiteLink>
         <nav aria-label="Sections" className="flex gap-7 text-sm max-lg:hidden">
@@ -90,7 +90,7 @@ export function SiteHeader({ current, signInFromMenu, children }: SiteHeaderProp
             </SiteLink>
           ))}
         </nav>
-        <div className="flex shrink-0 items-center gap-2">
+        <div className="flex items-center gap-2">
           <SiteLink href={SIGN_IN} className={siteButton('ghost', 'small', 'max-sm:hidden')}>
             Sign In
           </SiteLink>
@@ -101,7 +101,7 @@ export function SiteHeader({ current, signInFromMenu, children }: SiteHeaderProp
             aria-expanded={menuOpen}
             aria-controls="site-menu"
             onClick={() => setMenuOpen(!menuOpen)}
-            className="touch-area focus-ring grid size-10 place-items-center rounded-md hover:bg-foreground/10 lg:hidden"
+            className="touch-area focus-ring grid size-10 shrink-0 place-items-center rounded-md hover:bg-foreground/10 lg:hidden"
           >
             {menuOpen ? <X aria-hidden className="size-6" /> : <Menu aria-hidden className="size-6" />}
           </button>

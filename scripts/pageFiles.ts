@@ -22,6 +22,9 @@ const QUERIES = /\/node_modules\/@tanstack\/(react-query|query-core)\//
 
 const OFFICE_FRAME = 'backoffice/frame/BackOfficeLayout.tsx'
 
+/** Visitors get these as finished HTML, with files of their own (`visitorPages.ts`). */
+const FINISHED = /\/src\/site\/(landing|enterprise|tour)\//
+
 const COMMON = 'always'
 
 type Chunks = Map<string, Rolldown.OutputChunk>
@@ -74,6 +77,7 @@ const SMALL_PART_LENGTH = 4000
 function smallPartsOfSite(chunks: Chunks, always: Rolldown.OutputChunk[]): string[] {
   const ofSite = [...chunks.values()]
     .filter(({ facadeModuleId }) => facadeModuleId?.startsWith(source('site/')))
+    .filter(({ facadeModuleId }) => !FINISHED.test(facadeModuleId!))
     .map((page) => [...closureOf(chunks, page)])
     // Operators write there in the office's own frame, which doesn't run without the office's files.
     .filter((files) => !modulesOf(files).includes(source(OFFICE_FRAME)))

@@ -1,4 +1,5 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { gzipSync } from 'node:zlib'
@@ -82,9 +83,9 @@ type Chunk = Rolldown.OutputChunk
 const chunksOf = (output: Rolldown.RolldownOutput['output']): Chunk[] =>
   output.filter((file) => file.type === 'chunk')
 
-/** Draws the pages here and now, in a folder where they find their packages. */
+/** Draws the pages here and now. */
 async function drawn(chunks: Chunk[]): Promise<Map<VisitorsPage, string>> {
-  const folder = mkdtempSync(join(project, 'node_modules', '.visitors-'))
+  const folder = mkdtempSync(join(tmpdir(), 'visitors-'))
   try {
     for (const { fileName, code } of chunks) {
       mkdirSync(dirname(join(folder, fileName)), { recursive: true })
@@ -150,7 +151,9 @@ async function buildPages(
     ...shared,
     plugins: [react(), sectionsLater()],
     // Where the backend is matters only once the page runs.
-    define: { 'window.location.origin': '""' },
+    define: { 'window.location.origin': '""', 'process.env.NODE_ENV': '"production"' },
+    // Whoever starts this build may have loaded the packages already, in their form for development.
+    ssr: { noExternal: true },
     build: { write: false, ssr: `${root}/prerender.tsx`, minify: false },
   })) as Rolldown.RolldownOutput
   const parts = chunksOf(onServer.output)
@@ -190,8 +193,10 @@ export function visitorPages(): Plugin {
     },
     generateBundle: {
       order: 'post',
-      async handler() {
+      async handler(_options, bundle) {
         for (const { fileName, source } of await buildPages(resolve)) {
+          // Pictures have the same name when they are the same.
+          if (fileName in bundle) continue
           this.emitFile({ type: 'asset', fileName, source })
           const size = gzipSync(source).length / 1000
           if (fileName.endsWith('.html') && size > LARGEST_KB)

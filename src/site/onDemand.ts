@@ -14,6 +14,7 @@ async function untilLoaded<Module>(load: () => Promise<Module>): Promise<Module>
     try {
       return await load()
     } catch (error) {
+      if (import.meta.env.SSR) throw error
       console.info('Part of the page is still missing:', error)
       await new Promise((again) => setTimeout(again, AGAIN_AFTER_MS))
     }

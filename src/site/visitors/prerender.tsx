@@ -1,4 +1,4 @@
-import { prerender } from 'react-dom/static'
+import { prerender } from 'react-dom/static.edge'
 import { VISITORS_PAGES } from './pages'
 import { VisitorsPage } from './VisitorsPage'
 

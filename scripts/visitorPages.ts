@@ -87,6 +87,7 @@ const chunksOf = (output: Rolldown.RolldownOutput['output']): Chunk[] =>
 async function drawn(chunks: Chunk[]): Promise<Map<VisitorsPage, string>> {
   const folder = mkdtempSync(join(tmpdir(), 'visitors-'))
   try {
+    writeFileSync(join(folder, 'package.json'), '{"type":"module"}')
     for (const { fileName, code } of chunks) {
       mkdirSync(dirname(join(folder, fileName)), { recursive: true })
       writeFileSync(join(folder, fileName), code)

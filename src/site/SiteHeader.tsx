@@ -90,7 +90,7 @@ export function SiteHeader({ current, signInFromMenu, children }: SiteHeaderProp
             </SiteLink>
           ))}
         </nav>
-        <div className="flex items-center gap-2">
+        <div className="flex flex-wrap items-center justify-end gap-2">
           <SiteLink href={SIGN_IN} className={siteButton('ghost', 'small', 'max-sm:hidden')}>
             Sign In
           </SiteLink>
@@ -101,7 +101,7 @@ export function SiteHeader({ current, signInFromMenu, children }: SiteHeaderProp
             aria-expanded={menuOpen}
             aria-controls="site-menu"
             onClick={() => setMenuOpen(!menuOpen)}
-            className="touch-area focus-ring grid size-10 shrink-0 place-items-center rounded-md hover:bg-foreground/10 lg:hidden"
+            className="touch-area focus-ring grid size-10 place-items-center rounded-md hover:bg-foreground/10 lg:hidden"
           >
             {menuOpen ? <X aria-hidden className="size-6" /> : <Menu aria-hidden className="size-6" />}
           </button>

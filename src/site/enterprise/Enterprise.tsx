@@ -12,7 +12,7 @@ export function Enterprise() {
   return (
     <>
       <SiteHeader current="/enterprise">
-        <OutsideLink href={WHATSAPP_DEMO_LINK} className={siteButton('filled', 'small')}>
+        <OutsideLink href={WHATSAPP_DEMO_LINK} className={siteButton('filled', 'small', 'max-sm:px-3')}>
           WhatsApp us
         </OutsideLink>
       </SiteHeader>

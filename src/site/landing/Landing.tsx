@@ -15,7 +15,7 @@ export function Landing() {
   return (
     <div data-landing>
       <SiteHeader signInFromMenu>
-        <SiteLink href="/auth?mode=signup" className={siteButton('filled', 'small')}>
+        <SiteLink href="/auth?mode=signup" className={siteButton('filled', 'small', 'max-sm:px-3')}>
           Get Started
         </SiteLink>
       </SiteHeader>

@@ -15,8 +15,15 @@ function descriptionElement(): HTMLMetaElement {
 /** Inside the application. Visitors who come straight to its address get it as a page by itself. */
 export default function EnterprisePage() {
   useEffect(() => {
+    const title = document.title
+    const element = descriptionElement()
+    const description = element.content
     document.title = ENTERPRISE_TITLE
-    descriptionElement().content = ENTERPRISE_DESCRIPTION
+    element.content = ENTERPRISE_DESCRIPTION
+    return () => {
+      document.title = title
+      element.content = description
+    }
   }, [])
 
   return (

@@ -84,7 +84,7 @@ function Tour({ onClose }: { onClose: () => void }) {
   }, [isPlaying])
 
   return (
-    <div className="m-auto grid w-full max-w-6xl gap-4">
+    <div className="wrap-anywhere m-auto grid w-full max-w-6xl grid-cols-1 gap-4">
       <div ref={top} className="flex flex-wrap items-center gap-2 pr-11 sm:gap-3 xl:pr-0">
         <Badge>
           <Compass aria-hidden className="max-sm:hidden" /> Guided Demo
@@ -109,11 +109,11 @@ function Tour({ onClose }: { onClose: () => void }) {
       />
       <Dots index={index} onChoose={go} />
 
-      <div className="grid gap-4 lg:grid-cols-5">
+      <div className="grid grid-cols-1 gap-4 lg:grid-cols-5">
         <div
           key={`${id} screen`}
           className={cn(
-            'grid min-h-100 content-center lg:min-h-110 gap-4 rounded-2xl border bg-card p-4 sm:p-6 lg:col-span-3',
+            'grid min-h-100 grid-cols-1 content-center lg:min-h-110 gap-4 rounded-2xl border bg-card p-4 sm:p-6 lg:col-span-3',
             hasMoved && [
               'transition-[opacity,scale] delay-400 duration-500',
               'motion-safe:starting:scale-98 motion-safe:starting:opacity-0',
@@ -126,7 +126,7 @@ function Tour({ onClose }: { onClose: () => void }) {
           <div
             key={`${id} text`}
             className={cn(
-              'grid grow content-center gap-4 p-4 sm:p-6',
+              'grid grow grid-cols-1 content-center gap-4 p-4 sm:p-6',
               hasMoved && [
                 'transition-[opacity,translate] delay-400 duration-300',
                 'motion-safe:starting:translate-y-2 motion-safe:starting:opacity-0',
@@ -169,7 +169,7 @@ function Tour({ onClose }: { onClose: () => void }) {
 }
 
 const Dots = ({ index, onChoose }: { index: number; onChoose: (index: number) => void }) => (
-  <ol className="flex justify-center">
+  <ol className="flex flex-wrap justify-center">
     {TOUR_SLIDES.map(({ id, title }, place) => (
       <li key={id}>
         <button

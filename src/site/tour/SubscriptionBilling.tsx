@@ -21,7 +21,7 @@ export function SubscriptionBilling() {
       <MockBox>
         <div className="mb-4 flex flex-wrap items-center justify-between gap-2">
           <p className="font-semibold">Emberline Grill, Harbour View</p>
-          <Badge>Build Plan — R{price.toLocaleString('en-US')}/mo</Badge>
+          <Badge className="shrink whitespace-normal">Build Plan — R{price.toLocaleString('en-US')}/mo</Badge>
         </div>
         <MockPoints
           points={[

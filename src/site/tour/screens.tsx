@@ -2,6 +2,7 @@ import { ChevronRight, TriangleAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Badge } from '@/ui/Badge'
 import { cn } from '@/ui/cn'
+import { Table } from '@/ui/Table'
 import { MockBox, MockHeading, MockJournal, MockPath, MockPoints, MockTile, TONES, type Tone } from './mock'
 
 /*
@@ -85,7 +86,7 @@ export const RecipeVariance = () => (
   <>
     <MockPath>{[STORE, 'Recipe Variance']}</MockPath>
     <MockHeading>Recipe: {BURGER}</MockHeading>
-    <table className="w-full border-collapse text-sm">
+    <Table className="wrap-normal text-sm">
       <thead className="text-left text-muted-foreground">
         <tr className="border-b">
           {['Ingredient', 'Standard', 'Actual', 'Variance'].map((name) => (
@@ -107,7 +108,7 @@ export const RecipeVariance = () => (
           </tr>
         ))}
       </tbody>
-    </table>
+    </Table>
     <div className="rounded-lg border border-red-400 bg-red-500/15 p-4">
       <p className="font-semibold">Cost impact: {rand(LOST_A_WEEK)} a week lost to over-portioning</p>
       <p className="mt-1 text-sm">{rand(LOST_A_WEEK * WEEKS)} a year if uncorrected</p>
@@ -174,7 +175,7 @@ const Action = ({ title, text, badge, isDone, warns }: ActionProps) => (
     )}
   >
     {warns && <TriangleAlert aria-hidden className={cn('size-5 shrink-0', TONES.warning)} />}
-    <div className="min-w-40 flex-1">
+    <div className="min-w-[min(10rem,100%)] flex-1">
       <p className="font-semibold">{title}</p>
       <p className="text-muted-foreground text-sm">{text}</p>
     </div>

@@ -63,6 +63,6 @@ function Cell({ children }: { children: boolean | string }) {
   return children ? (
     <Check role="img" aria-label="Yes" className="mx-auto size-5 text-primary" />
   ) : (
-    <X role="img" aria-label="No" className="mx-auto size-5 text-muted-foreground/60" />
+    <X role="img" aria-label="No" className="mx-auto size-5 text-muted-foreground/80" />
   )
 }

@@ -7,6 +7,7 @@ import { makeBackups } from './functions/backups/make'
 import { writeLargeRestores } from './functions/backups/restore'
 import { removeDiscardedFiles } from './functions/client-documents/discardedFiles'
 import { openEndedBlocks } from './functions/firewall/openEndedBlocks'
+import { sendTrialMails } from './marketing/trialMails'
 import { sendPartnerEvents } from './partner/events'
 import { sendDueReports } from './reportMails/sendDueReports'
 import { sendDueStatements } from './settlementMails/sendDueStatements'
@@ -56,6 +57,7 @@ export const TIMED_JOBS: readonly TimedJob[] = [
   { name: 'large restores', run: writeLargeRestores, everyMinutes: 0.1 },
   // Whoever restored something may have closed his page.
   { procedure: 'internal.settle_restored_documents', everyMinutes: 1 },
+  { name: 'trial mails', run: (db) => sendTrialMails(db), everyMinutes: 5 },
   // Close enough for what was written within the last hour.
   { procedure: 'internal.note_usage', everyMinutes: 10 },
   { procedure: 'internal.watch_terminals', everyMinutes: 1 },

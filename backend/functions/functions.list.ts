@@ -83,12 +83,14 @@ export interface ServerFunctions {
   'restore-system-backup': typeof import('./restore-system-backup').default
   'run-report-schedules': typeof import('./run-report-schedules').default
   'run-robot-test': typeof import('./run-robot-test').default
+  'run-trial-drip-emails': typeof import('./run-trial-drip-emails').default
   'sales-documents': typeof import('./sales-documents').default
   'save-report-schedule': typeof import('./save-report-schedule').default
   'send-critical-error-alert': typeof import('./send-critical-error-alert').default
   'send-customer-statement': typeof import('./send-customer-statement').default
   'send-document-email': typeof import('./send-document-email').default
   'send-lead': typeof import('./send-lead').default
+  'send-marketing-outreach': typeof import('./send-marketing-outreach').default
   'send-report-email': typeof import('./send-report-email').default
   'send-ticket-reply': typeof import('./send-ticket-reply').default
   'send-welcome-email': typeof import('./send-welcome-email').default

@@ -114,7 +114,7 @@ function Price({ plan, cycle }: { plan: ListedPlan; cycle: BillingCycle }) {
           R{(isSpread ? Math.round(price / MONTHS) : price).toLocaleString()}
         </strong>
         {isByYear && !isSpread ? '/year' : '/mo'}{' '}
-        <span className="text-muted-foreground text-xs">excl. VAT</span>
+        <span className="whitespace-nowrap text-muted-foreground text-xs">excl. VAT</span>
       </p>
       {isSpread && <p className="text-muted-foreground text-sm">R{price.toLocaleString()}/year excl. VAT</p>}
     </div>

@@ -37,7 +37,7 @@ export function PlanComparison() {
               </tr>
               {features.map(({ label, plans }) => (
                 <tr key={label} className="border-b">
-                  <th scope="row" className="p-3 text-left font-normal">
+                  <th scope="row" className="sticky left-0 bg-background p-3 text-left font-normal">
                     {label}
                   </th>
                   {plans.map((cell, column) => (

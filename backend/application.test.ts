@@ -13,6 +13,7 @@ beforeAll(async () => {
   mkdirSync(join(dist, 'assets'))
   writeFileSync(join(dist, 'index.html'), '<h1>Tillora</h1>')
   writeFileSync(join(dist, 'join.html'), '<h1>Join</h1>')
+  writeFileSync(join(dist, 'home.html'), '<h1>Welcome</h1>')
   writeFileSync(join(dist, 'sw.js'), '// worker')
   writeFileSync(join(dist, 'assets/till-a1b2.js'), 'x'.repeat(5000))
   mkdirSync(join(dist, 'downloads'))
@@ -47,6 +48,13 @@ it('gives guests the small page, and everybody else the application', async () =
   expect(await read('/join/a1/b2')).toBe('<h1>Join</h1>')
   expect(await read('/count/a1')).toBe('<h1>Join</h1>')
   expect(await read('/joint')).toBe('<h1>Tillora</h1>')
+})
+
+// Tills keep what they find there for a start without a line, and reload when it has changed.
+it('shows people the first page at the address where devices look for the application', async () => {
+  const read = async (accept: string) => (await fetch(backend.url, { headers: { accept } })).text()
+  expect(await read('text/html,application/xhtml+xml,*/*;q=0.8')).toBe('<h1>Welcome</h1>')
+  expect(await read('*/*')).toBe('<h1>Tillora</h1>')
 })
 
 // Windows shops run what they get here as administrators: it must ask this server, and be a file that Windows can read.

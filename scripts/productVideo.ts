@@ -158,10 +158,12 @@ async function develop(options: { stills: Still[]; width: number; height: number
     paint.font = 'bold 30px "Liberation Sans", Arial, sans-serif'
     const room = paint.measureText(words).width + 56
     paint.fillStyle = '#1a1a2e'
-    paint.fillRect(0, height - 84, room, 60)
+    // Above the player's own controls.
+    const top = height - 160
+    paint.fillRect(0, top, room, 60)
     paint.fillStyle = '#00a0e3'
-    paint.fillRect(0, height - 84, 8, 60)
-    write(words, 'bold 30px', '#ffffff', 28, height - 44)
+    paint.fillRect(0, top, 8, 60)
+    write(words, 'bold 30px', '#ffffff', 28, top + 40)
   }
   const scenes = [
     { seconds: 2, draw: () => card('Tillora', 'The complete restaurant operating system') },

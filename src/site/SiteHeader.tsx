@@ -75,7 +75,7 @@ export function SiteHeader({ current, signInFromMenu, children }: SiteHeaderProp
             alt="Tillora"
             width={157}
             height={40}
-            className="h-8 w-full object-contain object-left sm:h-10"
+            className="h-[32px] w-full object-contain object-left sm:h-[40px]"
           />
         </SiteLink>
         <nav aria-label="Sections" className="flex gap-7 text-sm max-lg:hidden">
@@ -101,7 +101,7 @@ export function SiteHeader({ current, signInFromMenu, children }: SiteHeaderProp
             aria-expanded={menuOpen}
             aria-controls="site-menu"
             onClick={() => setMenuOpen(!menuOpen)}
-            className="touch-area focus-ring grid size-10 place-items-center rounded-md hover:bg-foreground/10 lg:hidden"
+            className="touch-area focus-ring grid size-[40px] shrink-0 place-items-center rounded-md hover:bg-foreground/10 lg:hidden"
           >
             {menuOpen ? <X aria-hidden className="size-6" /> : <Menu aria-hidden className="size-6" />}
           </button>

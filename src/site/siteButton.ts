@@ -8,14 +8,14 @@ const LOOKS = {
 }
 
 const SIZES = {
-  small: 'min-h-10 px-4 py-1.5 text-sm',
-  large: 'min-h-12 px-6 py-2.5 text-base',
+  small: 'min-h-10 px-[min(1rem,5vw)] py-1.5 text-sm',
+  large: 'min-h-12 px-[min(1.5rem,6vw)] py-2.5 text-base',
 }
 
 /** How links and buttons of the public pages look. An arrow at their end slides on hover. */
 export function siteButton(look: keyof typeof LOOKS, size: keyof typeof SIZES = 'large', more?: string) {
   return cn(
-    'group focus-ring inline-flex items-center justify-center gap-2 rounded-md text-center font-semibold',
+    'group focus-ring wrap-normal inline-flex items-center justify-center gap-2 rounded-md text-center font-semibold',
     '[&>svg]:size-4.5 [&>svg]:shrink-0',
     LOOKS[look],
     SIZES[size],

@@ -10,7 +10,7 @@ import { SLIDING_ARROW, siteButton } from '../siteButton'
 
 export function Enterprise() {
   return (
-    <>
+    <div className="wrap-anywhere">
       <SiteHeader current="/enterprise">
         <OutsideLink href={WHATSAPP_DEMO_LINK} className={siteButton('filled', 'small', 'max-sm:px-3')}>
           WhatsApp us
@@ -23,7 +23,7 @@ export function Enterprise() {
           inner="grid max-w-4xl justify-items-center gap-6 text-center"
         >
           <Eyebrow icon={Building2}>Enterprise & Franchise</Eyebrow>
-          <h1 className="text-balance font-bold text-[clamp(1.75rem,9vw,2.25rem)] leading-tight sm:text-5xl lg:text-6xl">
+          <h1 className="text-balance font-bold text-[min(2.25rem,10vw)] leading-tight sm:text-5xl lg:text-6xl">
             One platform for every store, <span className="text-primary">every brand</span>.
           </h1>
           <p className="max-w-3xl text-balance text-lg text-muted-foreground">
@@ -49,7 +49,7 @@ export function Enterprise() {
 
         <Band tone="grey" inner="grid max-w-4xl justify-items-center gap-8">
           <Eyebrow icon={Store}>Franchise Groups</Eyebrow>
-          <h2 className="text-balance text-center font-bold text-2xl sm:text-4xl">
+          <h2 className="site-heading text-balance text-center font-bold sm:text-4xl">
             Central product master, price governance, multi-brand management & royalty tracking.
           </h2>
           <CheckedLines lines={ENTERPRISE_HIGHLIGHTS} className="gap-x-8 sm:grid-cols-2" />
@@ -57,7 +57,7 @@ export function Enterprise() {
         </Band>
 
         <Band tone="navy" inner="grid max-w-3xl justify-items-center gap-6 text-center">
-          <h2 className="font-bold text-3xl sm:text-4xl">Built for Franchise Brands</h2>
+          <h2 className="site-heading font-bold sm:text-4xl">Built for Franchise Brands</h2>
           <p className="text-balance text-lg text-muted-foreground">
             Control pricing, recipes, compliance and performance across all your stores, with governance and
             royalty capabilities made for franchisors.
@@ -66,7 +66,7 @@ export function Enterprise() {
         </Band>
       </main>
       <MarketingFooter />
-    </>
+    </div>
   )
 }
 

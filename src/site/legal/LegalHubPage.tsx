@@ -1,8 +1,9 @@
 import { useEffect } from 'react'
 import { Link } from 'react-router'
-import { AppLegalFooter } from '@/auth/AppLegalFooter'
 import { cn } from '@/ui/cn'
 import { PageHeading } from '@/ui/PageHeading'
+import { MarketingFooter } from '../MarketingFooter'
+import { SiteInApplication } from '../SiteInApplication'
 import { LEGAL_DOCUMENTS, type LegalDocument } from './documents'
 import { LegalLine } from './LegalText'
 import { useOpensAt } from './useOpensAt'
@@ -66,7 +67,9 @@ export default function LegalHubPage() {
           </section>
         </div>
       </main>
-      <AppLegalFooter />
+      <SiteInApplication>
+        <MarketingFooter />
+      </SiteInApplication>
     </div>
   )
 }

@@ -1,7 +1,8 @@
 import { ArrowLeft } from 'lucide-react'
 import { Link } from 'react-router'
-import { AppLegalFooter } from '@/auth/AppLegalFooter'
 import { PageHeading } from '@/ui/PageHeading'
+import { MarketingFooter } from '../MarketingFooter'
+import { SiteInApplication } from '../SiteInApplication'
 import { LEGAL_DOCUMENTS, type LegalSlug } from './documents'
 import { LegalLine, LegalText } from './LegalText'
 import { useOpensAt } from './useOpensAt'
@@ -59,7 +60,9 @@ export function LegalPageLayout({ slug, title, effective, text }: LegalPageLayou
           </address>
         </div>
       </main>
-      <AppLegalFooter />
+      <SiteInApplication>
+        <MarketingFooter />
+      </SiteInApplication>
     </div>
   )
 }

@@ -20,7 +20,7 @@ it.each(DOCUMENTS)('%s is set without left-over marks, and none of its links lea
   for (const link of container.querySelectorAll('a')) {
     const target = link.getAttribute('href')!
     if (target.startsWith('#')) expect(container.querySelector(target), target).not.toBeNull()
-    else if (target.startsWith('/')) expect(hasPage(target), target).toBe(true)
+    else if (target.startsWith('/')) expect(hasPage(target.split(/[?#]/)[0]!), target).toBe(true)
   }
 })
 

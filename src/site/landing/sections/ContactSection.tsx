@@ -5,6 +5,7 @@ import { fieldClasses, Input } from '@/ui/Input'
 import { Textarea } from '@/ui/Textarea'
 import { notify } from '@/ui/toast'
 import { Band, BandHeading } from '../../Band'
+import { CLAIMS } from '../../content/claims'
 import { ENQUIRIES } from '../../content/enquiries'
 import { OPERATOR_DETAILS } from '../../operator'
 import { callPublicFunction, PublicRefusal } from '../../siteApi'
@@ -27,6 +28,11 @@ const DETAILS: Detail[] = [
     content: 'Mon–Fri: 08:00–17:00\nSat: 09:00–13:00\nSun: Closed',
   },
 ]
+
+/** Nobody asks for an offer that isn't made. */
+const CHOICES = Object.entries(ENQUIRIES).filter(
+  ([kind]) => kind !== 'beta' || CLAIMS.betaOffer.value.length > 0,
+)
 
 const THANKS_MS = 8000
 /** Each message takes the place of the one before. */
@@ -122,7 +128,7 @@ function ContactForm() {
     <form method="dialog" onSubmit={send} className="grid gap-4">
       <select name="enquiry" aria-label="Enquiry" defaultValue="" className={`${fieldClasses} h-12`}>
         <option value="">Choose an option</option>
-        {Object.entries(ENQUIRIES).map(([kind, label]) => (
+        {CHOICES.map(([kind, label]) => (
           <option key={kind} value={kind}>
             {label}
           </option>

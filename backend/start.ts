@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { buildApplication, builtApplication, liveApplication } from './application'
 import { FolderInUseError } from './db/lock'
 import { signInList } from './seed/signInList'
@@ -12,8 +13,8 @@ async function start(): Promise<void> {
   // The provider of the bot check knows no local addresses.
   const settings: Record<string, string | undefined> = {
     TURNSTILE_BYPASS: process.env.TURNSTILE_BYPASS ?? 'true',
-    // Nor is there anybody to take a card.
-    CARD_CHECKOUT: process.env.CARD_CHECKOUT ?? 'practice',
+    // Nor is there anybody to take a card, unless he is named. Beside him a page that takes no money would settle every bill.
+    CARD_CHECKOUT: process.env.PAYMENT_GATEWAY_URL ? '' : (process.env.CARD_CHECKOUT ?? 'practice'),
   }
   const backend = await startBackend({
     say,
@@ -22,7 +23,7 @@ async function start(): Promise<void> {
   })
   settings.TILLORA_PUBLIC_URL = process.env.TILLORA_PUBLIC_URL ?? backend.url
   if (settings.CARD_CHECKOUT === 'practice') {
-    settings.PAYMENT_GATEWAY_KEY = 'practice'
+    settings.PAYMENT_GATEWAY_KEY = randomUUID()
     settings.PAYMENT_GATEWAY_URL = `${backend.url}/functions/v1/practice-gateway`
   }
   await printMessages(backend)

@@ -62,8 +62,7 @@ for (const [who, key, address, expected] of [
   ['a link from an e-mail', 'nothing', '/#access_token=x&type=signup', /\/auth/],
 ] as const) {
   test(`${who} gets the application at the bare address`, async ({ page }) => {
-    await page.goto(`${backend.url}/legal`)
-    await page.evaluate((name) => localStorage.setItem(name, '{}'), key)
+    await page.addInitScript((name) => localStorage.setItem(name, '{}'), key)
     await page.goto(backend.url + address)
     await expect(page).toHaveURL(expected)
   })

@@ -8,7 +8,8 @@ import type { Plugin } from 'vite'
 const sources = (scripts: string[], botCheck: string) => ({
   'default-src': ["'self'"],
   'script-src': ["'self'", "'wasm-unsafe-eval'", botCheck, ...scripts],
-  'frame-src': ["'self'", 'blob:', botCheck],
+  // Help articles show videos from wherever they are.
+  'frame-src': ["'self'", 'blob:', 'https:', botCheck],
   'worker-src': ["'self'", 'blob:'],
   'style-src': ["'self'", "'unsafe-inline'"],
   'font-src': ["'self'", 'data:'],

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { type Backend, clientFor, newTenant, startTestBackend, type Tenant } from '../testing'
+import { type Backend, clientFor, newPerson, newTenant, startTestBackend, type Tenant } from '../testing'
 
 let backend: Backend
 let real: Tenant
@@ -85,6 +85,12 @@ it('knows people at its tills by their own code, with the rights that they have 
         branch,
       )
     )[0]?.may
+  // Pages also ask without a place.
+  const anywhere = await rows<{ may: boolean }>(
+    `select has_permission($1, 'process_refunds') as may`,
+    cashier.id,
+  )
+  expect(anywhere).toEqual([{ may: false }])
   const there = [demonstration.id, demonstration.branchId] as const
   expect(await may(cashier.id, 'void_transactions', ...there)).toBe(true)
   expect(await may(cashier.id, 'process_refunds', ...there)).toBe(false)
@@ -98,4 +104,37 @@ it('knows people at its tills by their own code, with the rights that they have 
     demonstration.id,
   )
   expect(known.map(({ person }) => person)).toEqual([cashier.id, branch_manager.id])
+})
+
+it('keeps to itself: nothing is moved into it or out of it, and nobody rises at home by what he is there', async () => {
+  const { cashier, branch_manager: manager } = real.people
+  const at = { tenantId: real.id, branchId: real.branchId }
+  const franchisee = await as(await newPerson(backend, 'franchisee_admin', at))
+  const [{ id: other }] = (await rows<{ id: string }>(
+    `insert into branches (customer_id, name, code) values ($1, 'Harbour', 'H') returning id`,
+    real.id,
+  )) as [{ id: string }]
+  const refusals = []
+  for (const [branch, to] of [
+    [real.branchId, demonstration.id],
+    [demonstration.branchId, real.id],
+  ] as const) {
+    const move = franchisee.from('branches').update({ customer_id: to })
+    refusals.push((await move.eq('id', branch).select('id')).error?.code)
+  }
+  for (const [tenant_id, from_branch_id, to_branch_id] of [
+    [real.id, other, demonstration.branchId],
+    [demonstration.id, other, demonstration.branchId],
+    [demonstration.id, demonstration.branchId, real.branchId],
+  ] as const) {
+    const send = (await as(cashier)).from('transfer_headers')
+    refusals.push((await send.insert({ tenant_id, from_branch_id, to_branch_id })).error?.code)
+  }
+  expect(refusals).toEqual(Array(5).fill('42501'))
+
+  const administrator = await as(await newPerson(backend, 'customer_admin', at))
+  const { data } = await administrator.functions.invoke('update-user-role', {
+    body: { userId: manager.id, newRole: 'customer_admin' },
+  })
+  expect(data.error).toContain('You may not make anybody')
 })

@@ -139,6 +139,17 @@ function withOperator(grantees: Grantee[]): Grantee[] {
   return grantees.some(({ level }) => level === 'operator') ? grantees : [...grantees, OPERATOR]
 }
 
+/**
+ * What a row, under its table's name, must meet for the caller to change it. Null where pages write nothing: the server's
+ * functions ask for themselves.
+ */
+export const changeRule = (entry: AccessEntry): string | null =>
+  entry.update.length === 0
+    ? null
+    : withOperator(entry.update)
+        .map((grantee) => reachedBy(entry, grantee, 'update'))
+        .join(' or ')
+
 function ruleFor(entry: AccessEntry, relation: Relation, command: Command): string {
   const all = entry[command]
   // Whoever is a manager is a member too: asking for both would only cost time.

@@ -22,7 +22,7 @@ export function companyOf(entry: AccessEntry, start: (column: string) => string)
 /**
  * Keys look past the row rules: whoever knows the id of a neighbour's branch or product could name it in a row of
  * his own, and the triggers, which run with their owner's rights, would act on it. A transfer would empty the
- * neighbour's shelf.
+ * neighbour's shelf. For the same reason a row stays on its side of a demonstration, where everybody may do more than at home.
  */
 export function referenceGuard(
   entry: AccessEntry,
@@ -32,29 +32,34 @@ export function referenceGuard(
   const { table, paths } = entry
   const writers = [...entry.insert, ...entry.update].filter(({ level }) => level !== 'operator')
   if (!writers.length) return []
-  // What the only path begins with is checked by the row rule.
-  const checked = paths.length === 1 ? (/^(\w+)(?:&(\w+))?/.exec(paths[0]!)?.slice(1) ?? []) : []
+  const first = /^\w+/.exec(paths[0]!)![0]
+  // A company names its own demonstration.
+  const own = table === 'customers' ? null : companyOf(entry, (column) => `new.${column}`)
   const named = references.flatMap(({ column, table: parent }) => {
     const owner = entries.get(parent)
-    // People work for more than one company, and the operator's staff for none.
-    if (!owner || parent === 'profiles' || checked.includes(column)) return []
+    // People work for more than one company, and the operator's staff for none. The only path is the row rule's.
+    if (!owner || parent === 'profiles' || (paths.length === 1 && column === first)) return []
     const company = companyOf(
       owner,
-      (first) => `(select ${first} from public.${parent} where id = new.${column})`,
+      (key) => `(select ${key} from public.${parent} where id = new.${column})`,
     )
     return company ? [{ column, company }] : []
   })
+  const columns = named.map(({ column }) => column)
+  if (own && entry.update.length) {
+    named.push({ column: first, company: companyOf(entry, (column) => `old.${column}`)! })
+  }
   if (!named.length) return []
   return [
     `create function access.guard_references_of_${table}() returns trigger
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   _foreign text := (
-    select string_agg(name, ', ')
+    select string_agg(distinct name, ', ')
     from (values
       ${named.map(({ column, company }) => `('${column}', ${company})`).join(',\n      ')}
     ) as named (name, company)
-    where company <> all ((select access.tenants())::uuid[]));
+    where company <> all ((select ${own ? `access.tenants_beside(${own})` : 'access.tenants()'})::uuid[]));
 begin
   if _foreign is not null then
     raise exception 'permission denied: % of this row in ${table} belongs to another company', _foreign
@@ -62,7 +67,7 @@ begin
   end if;
   return null;
 end $$;`,
-    `create trigger _references after insert or update of ${named.map(({ column }) => column).join(', ')}
+    `create trigger _references after ${columns.length ? 'insert or ' : ''}update of ${[...new Set([...columns, first])].join(', ')}
   on public.${table} for each row
   when (current_user in ('anon', 'authenticated')) execute function access.guard_references_of_${table}();`,
   ]

@@ -181,6 +181,25 @@ it('tries three times, and no more once the money has come another way', async (
   expect(await stateOf(id)).toMatchObject({ status: 'active', runs: ['manual_confirmed'] })
 })
 
+it('keeps the card that was entered last, whatever the gateway repeats', async () => {
+  const { company, id } = await subscribe({ next_billing_date: '2027-03-01' })
+  const enterCard = async (token: string) => {
+    const [{ reference }] = (await rows<{ reference: string }>(
+      `select internal.open_checkout($1) ->> 'reference' as reference`,
+      id,
+    )) as [{ reference: string }]
+    const notice = () => value(db, 'select internal.take_payment($1, 0, $2)', reference, token)
+    expect(await notice()).toBe(true)
+    return notice
+  }
+  const repeatFirst = await enterCard('stolen')
+  await enterCard('new')
+  expect(await repeatFirst()).toBe(true)
+  expect(
+    await value(db, 'select payfast_token from debtor_billing_profiles where tenant_id = $1', company),
+  ).toBe('new')
+})
+
 it('marks who doesn’t pay on a working day only, and charges nobody who has given notice', async () => {
   const { gateway, asked } = gatewayThat()
   // By transfer: both places say so.

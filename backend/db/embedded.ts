@@ -20,6 +20,9 @@ const PARSERS = { ...AS_TEXT, [types.NUMERIC]: Number, [types.INT8]: Number }
 /** Clearing the default of 128 MB takes four fifths of the start; the files are in the system's cache anyway. */
 const MEMORY = ['-c', 'shared_buffers=16MB']
 
+/** The stack ends long before the default of 2 MB, and with it the whole database. So a function that calls itself for ever fails alone. */
+const STACK = ['-c', 'max_stack_depth=300kB']
+
 /** A failed statement's error names its values, and errors are written to the log: people's codes would stand there. */
 function withoutValues(error: unknown): never {
   delete (error as { params?: unknown }).params
@@ -50,7 +53,7 @@ export async function openEmbedded(folder?: string, limitSeconds = STATEMENT_LIM
     dataDir: folder,
     relaxedDurability: !folder,
     parsers: PARSERS,
-    startParams: [...Embedded.defaultStartParams, ...MEMORY],
+    startParams: [...Embedded.defaultStartParams, ...MEMORY, ...STACK],
     ...limit?.options,
   })
   limit?.start()

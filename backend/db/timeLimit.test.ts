@@ -32,6 +32,14 @@ it('ends a statement that takes too long, and serves the next', async () => {
   expect((await db.query('select * from notes')).rows).toEqual([])
 })
 
+it('outlives a function that calls itself for ever', async () => {
+  await db.exec(
+    `create function again(n integer) returns integer language plpgsql as 'begin return again(n + 1); end'`,
+  )
+  await expect(db.query('select again(0)')).rejects.toMatchObject({ code: '54001' })
+  expect((await db.query('select 1 as one')).rows).toEqual([{ one: 1 }])
+})
+
 it('leaves many short ones alone, and whatever is given the time that it needs', async () => {
   const until = Date.now() + 3000
   while (Date.now() < until) await db.query('select 1')

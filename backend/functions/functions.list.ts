@@ -1,5 +1,7 @@
 /* Written by "npm run backend:types". Types only. */
 export interface ServerFunctions {
+  'academy-add-missing': typeof import('./academy-add-missing').default
+  'academy-bulk-refresh': typeof import('./academy-bulk-refresh').default
   'ai-tester': typeof import('./ai-tester').default
   'app-operations': typeof import('./app-operations').default
   'authenticate-terminal': typeof import('./authenticate-terminal').default

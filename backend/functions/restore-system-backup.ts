@@ -116,7 +116,7 @@ export default serverFunction({
     // Another call was faster.
     if (portion && portion.begins < state.next_part) return goesOn(Number(state.rows_read))
     if (portion && (!state.is_read || portion.company_id === state.company_id)) {
-      await stage(sql, restoreId, entries)
+      await stage(sql, restoreId, entries, caller.role === 'service_role')
       const rowsRead = Number(state.rows_read) + portion.rows
       await sql.query(
         `update internal.restores set next_part = $2, rows_read = $3, company_id = $4, begun_at = $5, is_read = true

@@ -1,119 +1,147 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Sql } from '../db/database'
-import { idOf, insertRows } from './rows'
+import { idOf, type Row } from './rows'
 
-const CATEGORIES: [name: string, icon: string, description: string][] = [
-  ['Getting started', 'Rocket', 'From the first sign-in to the first sale'],
-  ['Selling', 'ShoppingCart', 'The till, payments and the kitchen'],
-  ['Products and stock', 'Package', 'What you sell and what is left of it'],
-  ['Running a company', 'Building2', 'People, branches and the books'],
-]
-
-interface Article {
-  category: string
-  slug: string
-  title: string
-  summary: string
-  type?: 'faq'
-  content: string
+interface Category {
+  name: string
+  icon: string
+  description: string
+  portal_levels?: string[]
+  /** Their files, in the order in which they are listed. */
+  articles: string[]
 }
 
-const ARTICLES: Article[] = [
+const CATEGORIES: Category[] = [
   {
-    category: 'Getting started',
-    slug: 'getting-started',
-    title: 'Getting started',
-    summary: 'Your first hour, in the order that saves you time.',
-    content: `## In your first hour
-1. Add the products that you sell most.
-2. Give each cashier a code of their own.
-3. Open the till and make a sale for practice.
-
-> Nothing that you try in the training store reaches your books.`,
+    name: 'Getting started',
+    icon: 'Rocket',
+    description: 'From the first sign-in to the first sale',
+    articles: ['getting-started', 'navigating-the-back-office', 'new-words'],
   },
   {
-    category: 'Selling',
-    slug: 'launching-pos-terminal',
-    title: 'Launching a till',
-    summary: 'Sign a till in once; after that it opens by itself.',
-    content: `## Sign the till in
-Enter the **username** and **password** of the till. The back office shows them once, when the till is added.
-
-## Sign yourself in
-Enter your code. Every sale carries the name of whoever is signed in.
-
-- The till sells without a network, and sends its sales when the network is back.`,
+    name: 'At the till',
+    icon: 'ShoppingCart',
+    description: 'Selling, refunds, discounts, and a line that drops',
+    articles: [
+      'launching-pos-terminal',
+      'first-sale',
+      'held-orders',
+      'discounts',
+      'refunds',
+      'wrong-payment-type',
+      'selling-without-network',
+    ],
   },
   {
-    category: 'Selling',
-    slug: 'kds-setup',
-    title: 'Setting up kitchen displays',
-    summary: 'One screen for each station, and what goes where.',
-    content: `## Stations
-Add a station for each place that prepares food or drinks, then choose the station of each product.
-
-- A product without a station shows on every screen.`,
+    name: 'Tables and kitchen',
+    icon: 'UtensilsCrossed',
+    description: 'Guests, courses, and what the kitchen sees',
+    articles: ['serving-tables', 'modifiers', 'kds-kitchen-display'],
   },
   {
-    category: 'Products and stock',
-    slug: 'adding-product',
-    title: 'Adding a product',
-    summary: 'Price, VAT, department, barcode.',
-    content: `## What a product needs
-| Field | Why |
-|---|---|
-| Price | With VAT, as your customer pays it |
-| VAT type | Brown bread, milk, eggs and maize meal are zero-rated |
-| Department | Where the cashier finds it |`,
+    name: 'Cash and day end',
+    icon: 'Wallet',
+    description: 'The drawer, from the float to the close',
+    articles: ['opening-the-drawer', 'paying-from-the-drawer', 'cash-up', 'day-end', 'day-end-questions'],
   },
   {
-    category: 'Products and stock',
-    slug: 'stocktake-basics',
-    title: 'Counting your stock',
-    summary: 'Count, compare, correct.',
-    content: `## Before you start
-Finish deliveries and transfers first, or the count compares with goods that are still on their way.`,
+    name: 'Products and prices',
+    icon: 'Package',
+    description: 'What you sell, and for how much',
+    articles: ['adding-product', 'changing-prices', 'import-csv-products'],
   },
   {
-    category: 'Running a company',
-    slug: 'managing-permissions',
-    title: 'Who may do what',
-    summary: 'Roles, permissions and manager codes.',
-    content: `## Roles come first
-A role opens the pages that belong to a job. Permissions add single actions, such as giving a refund.`,
+    name: 'Stock',
+    icon: 'Truck',
+    description: 'Deliveries, counts, transfers and waste',
+    articles: ['grv-receiving-stock', 'stocktake-basics', 'stock-transfer', 'recording-waste'],
   },
   {
-    category: 'Running a company',
-    slug: 'day-end-questions',
-    title: 'Questions about the day end',
-    summary: 'Forgotten days, wrong counts, late sales.',
-    type: 'faq',
-    content: `### I forgot to close yesterday
-The till asks you about it before the next sale. Close yesterday with yesterday's count.`,
+    name: 'Your people',
+    icon: 'Users',
+    description: 'Codes, permissions and working hours',
+    articles: ['staff-and-pins', 'managing-permissions', 'clocking-in'],
+  },
+  {
+    name: 'Printers and screens',
+    icon: 'Monitor',
+    description: 'What hangs on the till',
+    articles: ['printer-setup', 'printing-problems', 'customer-display-setup'],
+  },
+  {
+    name: 'Running your company',
+    icon: 'Building2',
+    description: 'Figures, books, stores and your plan',
+    articles: ['reports-daily-sales', 'vat-and-the-books', 'adding-a-store', 'subscription-and-billing'],
+  },
+  {
+    name: 'Looking after the academy',
+    icon: 'BookOpen',
+    description: 'For those who write these articles',
+    portal_levels: ['global'],
+    articles: ['writing-help-articles'],
   },
 ]
 
-export async function seedAcademy(sql: Sql): Promise<void> {
-  const categoryIdOf = (name: string) => idOf('academy', name)
-  await insertRows(
-    sql,
+const EVERYBODY = ['global', 'customer', 'branch']
+const WORDS_A_MINUTE = 180
+
+const listed = (text: string): string[] => text.split(',').map((each) => each.trim())
+
+/** A file begins with lines such as "title: Making a sale"; after the first empty line comes the text. */
+export function readArticle(slug: string): Row & { slug: string; content: string } {
+  const text = readFileSync(join(import.meta.dirname, 'academy', `${slug}.md`), 'utf8')
+  const end = text.indexOf('\n\n')
+  const head = Object.fromEntries(
+    text
+      .slice(0, end)
+      .split('\n')
+      .map((line) => line.split(/: (.*)/)),
+  )
+  const content = text.slice(end).trim()
+  return {
+    id: idOf('academy', slug),
+    slug,
+    title: head.title,
+    summary: head.summary,
+    article_type: head.type ?? 'guide',
+    tags: listed(head.tags),
+    portal_levels: head.levels ? listed(head.levels) : EVERYBODY,
+    read_time_minutes: Math.ceil(content.split(/\s+/).length / WORDS_A_MINUTE),
+    content,
+  }
+}
+
+const categoryId = ({ name }: Category) => idOf('academy', name)
+
+export const ACADEMY_ARTICLES = CATEGORIES.flatMap((category) =>
+  category.articles.map((slug) => ({ ...readArticle(slug), category_id: categoryId(category) })),
+)
+
+function insertion(table: string, rows: readonly Row[]): string {
+  const columns = Object.keys(rows[0]!).join(', ')
+  return `insert into ${table} (${columns})
+select ${columns} from jsonb_populate_recordset(null::${table}, $academy$${JSON.stringify(rows)}$academy$);
+`
+}
+
+/** As text, for new hosted projects get it along with their schema. */
+export const academySql = (): string =>
+  insertion(
     'academy_categories',
-    CATEGORIES.map(([name, icon, description], sort_order) => ({
-      id: categoryIdOf(name),
-      name,
-      icon,
-      description,
+    CATEGORIES.map((category, sort_order) => ({
+      id: categoryId(category),
+      name: category.name,
+      icon: category.icon,
+      description: category.description,
+      portal_levels: category.portal_levels ?? EVERYBODY,
       sort_order,
     })),
-  )
-  await insertRows(
-    sql,
+  ) +
+  insertion(
     'academy_articles',
-    ARTICLES.map(({ category, type, ...article }, sort_order) => ({
-      ...article,
-      category_id: categoryIdOf(category),
-      article_type: type ?? 'guide',
-      tags: article.slug.split('-'),
-      sort_order,
-    })),
+    ACADEMY_ARTICLES.map((article, sort_order) => ({ ...article, sort_order })),
   )
-}
+
+export const seedAcademy = (sql: Sql): Promise<unknown> => sql.exec(academySql())

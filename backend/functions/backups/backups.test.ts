@@ -255,9 +255,52 @@ describe('a backup', () => {
     expect(data).toMatchObject({ ok: false })
     const files = owner.storage.from('system-backups')
     expect((await files.upload(`${tenant.id}/company/1.json.gz`, new Blob(['{}']))).error).not.toBeNull()
+    const forged = clients.operator.storage.from('system-backups')
+    const over = await forged.upload(backups[0]!.storage_path, new Blob(['{}']), { upsert: true })
+    expect(over.error).not.toBeNull()
+    const other = clients.operator.from('system_backups').update({ storage_path: 'forged.json.gz' })
+    expect((await other.eq('id', backups[0]!.id).select('id')).data ?? []).toEqual([])
     expect((await files.remove([backups[0]!.storage_path])).data).toHaveLength(1)
     await expect(restore(owner, whole!)).rejects.toThrow('gone')
   })
+})
+
+it('sets back for nobody what others have set for him', async () => {
+  const { tenant } = await openShop(backend)
+  const { id, branchId } = tenant
+  const owner = await clientFor(backend, tenant.people.customer_admin)
+  const franchisee = await clientFor(
+    backend,
+    await newPerson(backend, 'franchisee_admin', { tenantId: id, branchId }),
+  )
+  await rowsOf('insert into price_policies (tenant_id, store_id, max_price) values ($1, $2, 999)', [
+    id,
+    branchId,
+  ])
+  await rowsOf(
+    `insert into company_options (tenant_id, option_key, enabled) values ($1, 'kept', true), ($1, 'gone', true)`,
+    [id],
+  )
+  const [store] = await backUp(backend, franchisee, 'branch')
+  const [company] = await backUp(backend, owner)
+  await rowsOf('update price_policies set max_price = 10 where tenant_id = $1', [id])
+  await rowsOf(`delete from company_options where tenant_id = $1 and option_key = 'gone'`, [id])
+  await rowsOf('update company_options set enabled = false where tenant_id = $1', [id])
+
+  const state = async () =>
+    (
+      await rowsOf(
+        `select (select max_price::int from price_policies where tenant_id = $1) as highest,
+           (select json_agg(enabled) from company_options where tenant_id = $1) as options`,
+        [id],
+      )
+    )[0]
+  await restore(franchisee, store!)
+  expect(await state()).toEqual({ highest: 10, options: [false] })
+  await restore(owner, company!)
+  expect(await state()).toEqual({ highest: 999, options: [false] })
+  await restore(operator, company!)
+  expect(await state()).toEqual({ highest: 999, options: [true, true] })
 })
 
 it('knows of each table what a restore does with it, and takes no secret along', async () => {

@@ -129,8 +129,11 @@ const summed = (report: RestoreReport): RestoreReport => {
   }
 }
 
-/** Keeps what differs from today; the rest of the file has nothing to say. */
-export async function stage(sql: Sql, restoreId: string, entries: Entry[]): Promise<void> {
+/**
+ * Keeps what differs from today; the rest of the file has nothing to say. What somebody else has set for him, such as a
+ * franchisee's highest prices, the caller doesn't set back. The server may do all.
+ */
+export async function stage(sql: Sql, restoreId: string, entries: Entry[], isServer: boolean): Promise<void> {
   const catalogue = await readCatalogue(sql)
   const saved = new Map(catalogue.saved.map((table) => [table.name, table]))
   const keys = await keysOf(sql)
@@ -153,11 +156,19 @@ export async function stage(sql: Sql, restoreId: string, entries: Entry[]): Prom
          from jsonb_array_elements($3::jsonb) as row
        ) saved
        left join ${table.home} kept on ${sameKey(table)}
-       where kept is null or ${differs}`,
+       where case when kept is null then ${isServer ? 'true' : mayAdd(table)} else (${differs}) and ${isServer ? 'true' : mayChange(table)} end`,
       [restoreId, name, rows, table.columns, table.rule.kept],
     )
   }
 }
+
+const mayAdd = ({ rule, change }: SavedTable) =>
+  rule.kind === 'setup' && change?.isOperators ? change.rule : 'true'
+
+const mayChange = ({ name, rule, change }: SavedTable) =>
+  rule.kind === 'setup' && change
+    ? `exists (select from (select kept.*) as ${name} where ${change.rule})`
+    : 'true'
 
 /** Columns that forget a deleted row. In records nothing else is written to what is still there. */
 const linksOf = (keys: Key[], table: SavedTable) =>

@@ -1,4 +1,5 @@
 import { type AccessEntry, type BackupRule, readAccessList } from '../../access/list'
+import { changeRule } from '../../access/policies'
 import type { Sql } from '../../db/database'
 
 /** A table as a backup sees it: what of it is kept, and whose each row is. */
@@ -7,6 +8,8 @@ export interface SavedTable {
   /** With its schema. */
   home: string
   rule: BackupRule
+  /** What of it the caller may set back, and whether that is the operator's alone. */
+  change: { rule: string; isOperators: boolean } | null
   columns: string[]
   /** Columns that are in no file: secrets, and what follows from others. */
   left: string[]
@@ -31,20 +34,26 @@ const INTERNAL: readonly (readonly [table: string, path: string, kind: BackupRul
   ['voided_payouts', 'branch_id>branches.customer_id', 'records'],
 ]
 
-interface Found extends Omit<SavedTable, 'rule' | 'left'> {
+interface Found extends Omit<SavedTable, 'rule' | 'left' | 'change'> {
   derived: string[]
   /** With whom a row goes. */
   owners: { column: string; parent: string }[]
 }
 
-type Saved = Pick<AccessEntry, 'paths'> & { name: string; backup: BackupRule }
+type Saved = Pick<AccessEntry, 'paths'> & Pick<SavedTable, 'change'> & { name: string; backup: BackupRule }
 
 const SAVED: readonly Saved[] = [
-  ...readAccessList().flatMap(({ table: name, paths, backup }) => (backup ? [{ name, paths, backup }] : [])),
+  ...readAccessList().flatMap((entry) => {
+    const { table: name, paths, backup, update } = entry
+    const rule = changeRule(entry)
+    const isOperators = update.every(({ level }) => level === 'operator')
+    return backup ? [{ name, paths, backup, change: rule ? { rule, isOperators } : null }] : []
+  }),
   ...INTERNAL.map(([name, path, kind]) => ({
     name,
     paths: [path],
     backup: { kind, withheld: [], kept: [] },
+    change: null,
   })),
 ]
 
@@ -172,7 +181,7 @@ export async function readCatalogue(sql: Sql): Promise<Catalogue> {
 
   return {
     saved: inOrder([...found.values()]).flatMap(({ name, home, key, derived, columns }) => {
-      const rule = saved.get(name)?.backup
+      const { backup: rule, change = null } = saved.get(name) ?? {}
       if (!rule || rule.kind === 'never') return []
       return [
         {
@@ -182,6 +191,7 @@ export async function readCatalogue(sql: Sql): Promise<Catalogue> {
           columns: columns.filter((column) => !rule.withheld.includes(column)),
           left: [...rule.withheld, ...derived],
           rule,
+          change,
         },
       ]
     }),

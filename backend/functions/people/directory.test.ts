@@ -120,6 +120,36 @@ it('is the operator’s alone, and Super Admins are changed by Super Admins', as
   expect(listed).toMatchObject({ is_protected: true })
 })
 
+it('is the only way by which support changes roles, ways in and the log of it', async () => {
+  const support = await newPerson(backend, 'global_admin')
+  const asSupport = await clientFor(backend, support)
+  await manage(operator, 'verify_email', { userId: tenant.people.cashier.id })
+  const key = { credential_id: 'own', public_key: 'own', user_id: superAdmin.id }
+  const reached = await Promise.all([
+    asSupport.from('user_roles').update({ role: 'super_admin' }).eq('user_id', support.id).select('id'),
+    asSupport.from('user_roles').delete().eq('user_id', superAdmin.id).select('id'),
+    asSupport.from('webauthn_credentials').insert(key).select('id'),
+    asSupport.from('profiles').update({ phone: '+27825550100' }).eq('id', superAdmin.id).select('id'),
+    asSupport.from('audit_logs').delete().eq('table_name', 'user_directory').select('id'),
+  ])
+  expect(reached.flatMap(({ data }) => data ?? [])).toEqual([])
+})
+
+it('believes no entry in its log but its own', async () => {
+  const { cashier, waiter } = tenant.people
+  const neighbour = await newTenant(backend)
+  // Who was moved goes on under another id, which is found here.
+  const { error } = await (await clientFor(backend, cashier)).from('audit_logs').insert({
+    action_type: 'reassign_user',
+    table_name: 'user_directory',
+    record_id: waiter.id,
+    user_id: cashier.id,
+    customer_id: tenant.id,
+    new_data: { moved_to: neighbour.people.customer_admin.id },
+  })
+  expect(error?.code).toBe('42501')
+})
+
 it('keeps the last Super Admin who can sign in', async () => {
   const own = await rows<{ id: string }>(
     `update auth.users set banned_until = now() + interval '1 hour'

@@ -211,6 +211,18 @@ begin
     _customer_id);
 end $$;
 
+-- The caller's companies whose rows one of this company may name. What is practised in a demonstration must not reach the real
+-- company, nor may anything be hidden there.
+create function access.tenants_beside(_customer_id uuid) returns uuid[]
+language plpgsql stable security definer set search_path = public, pg_temp as $$
+declare
+  _is_demo constant boolean := coalesce((select is_demo from customers where id = _customer_id), false);
+begin
+  return array(
+    select id from customers
+    where id = any (access.tenants()) and case when _is_demo then id = _customer_id else not is_demo end);
+end $$;
+
 -- Answers for any member of staff, for a till asks about the person who stands at it, and to nobody about people whom
 -- he doesn't work with. What is left out doesn't limit. Administrators need no grant where they work, and the operator
 -- none at all.
@@ -250,7 +262,8 @@ begin
           and (_customer_id is null or a.customer_id = _customer_id)
           and (_branch_id is null or a.customer_id = _company)))
   )
-  -- While he trains he may do what he may at home.
-  or access.home_of(_company) <> _company and has_permission(_user_id, _permission, access.home_of(_company)));
+  -- While he trains he may do what he may at home. Without a company there is no home, and this would ask itself for ever.
+  or case when access.home_of(_company) <> _company then has_permission(_user_id, _permission, access.home_of(_company))
+    else false end);
 end $$;
 revoke execute on function has_permission(uuid, text, uuid, uuid) from public, anon;

@@ -27,6 +27,15 @@ language sql stable security definer set search_path = public, pg_temp as $$
       and not exists (select from user_roles where user_id = (select access.caller()) and role = 'super_admin'))
 $$;
 
+-- Whether he administers a whole company. Who does so in one branch does it in all of the demonstration that he trains in, and
+-- that lifts him nowhere else.
+create function access.heads_company() returns boolean
+language sql stable security definer set search_path = public, pg_temp as $$
+  select exists (
+    select from user_assignments
+    where user_id = (select access.caller()) and branch_id is null and customer_id = any (access.tenants('admin')))
+$$;
+
 -- The people whose role, rights, PIN, phone and face the caller may change. An administrator of a whole company:
 -- everybody who works in it alone, himself too. Franchisees, administrators of branches and whoever holds
 -- `manage_users`: people below them who work nowhere else. One who works for two companies is the operator's.
@@ -80,7 +89,7 @@ declare
   _at_branches constant boolean := not exists (
     select from user_assignments where user_id = _me and branch_id is null);
 begin
-  if _rank = 0 or access.tenants('admin') <> '{}' then
+  if _rank = 0 or access.heads_company() then
     return '{}';
   end if;
   return array(
@@ -145,5 +154,5 @@ $$;
 create function access.may_appoint(_role text) returns boolean
 language sql stable security definer set search_path = public, pg_temp as $$
   select access.is_operator() or access.rank(_role) > 0
-    and (access.rank(_role) > access.own_rank() or access.tenants('admin') <> '{}')
+    and (access.rank(_role) > access.own_rank() or access.heads_company())
 $$;

@@ -307,6 +307,10 @@ begin
     return false;
   end if;
   if _token is not null then
+    insert into internal.kept_cards values (_reference, _subscription_id) on conflict do nothing;
+    if not found then
+      return true;
+    end if;
     update debtor_billing_profiles set payfast_token = _token, payfast_token_active = true, payment_method = 'payfast'
     where tenant_id = (select tenant_id from tenant_subscriptions where id = _subscription_id and status <> 'cancelled')
       and payfast_token is distinct from _token;

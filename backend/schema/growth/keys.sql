@@ -29,6 +29,9 @@ create index on subscription_billing_runs (billing_date) where status in ('pendi
 alter table internal.card_checkouts
   add foreign key (tenant_subscription_id) references tenant_subscriptions on delete cascade;
 create index on internal.card_checkouts (tenant_subscription_id);
+alter table internal.kept_cards
+  add foreign key (tenant_subscription_id) references tenant_subscriptions on delete cascade;
+create index on internal.kept_cards (tenant_subscription_id);
 
 alter table subscription_failed_charges
   add foreign key (tenant_subscription_id) references tenant_subscriptions on delete cascade,

@@ -98,6 +98,12 @@ create table internal.card_checkouts (
   settled_at timestamptz
 );
 
+-- Payments whose card was kept. Their notice may come again when the company pays by another one.
+create table internal.kept_cards (
+  reference uuid primary key,
+  tenant_subscription_id uuid not null
+);
+
 create table subscription_failed_charges (
   id uuid primary key default gen_random_uuid(),
   tenant_subscription_id uuid not null,

@@ -1,8 +1,8 @@
 -- The companies in which the test robot trades. They bear this mark from their first moment: whatever becomes of a run, they
--- are found again.
+-- are found again. A client may call his demonstration what he likes.
 create function internal.robot_companies() returns setof customers
 language sql stable set search_path = public as $$
-  select * from customers where is_demo and code like 'ROBOT-%'
+  select * from customers where is_demo and demo_tenant_id is null and code like 'ROBOT-%'
 $$;
 
 -- A run takes no longer than this, and is dead afterwards.

@@ -7,4 +7,5 @@ export default officePage({
   icon: GraduationCap,
   portals: ['branch', 'customer', 'admin'],
   words: 'help training manual lessons',
+  load: () => import('./LearningAcademy'),
 })

@@ -7,4 +7,5 @@ export default officePage({
   icon: GraduationCap,
   portals: ['admin'],
   words: 'help lessons',
+  load: () => import('./AcademyAdmin'),
 })

@@ -10,7 +10,14 @@ import { dirname, join, normalize } from 'node:path'
 const FLOORS: Record<string, readonly string[]> = {
   helpers: ['shared'],
   controls: ['ui'],
-  core: ['core', 'site/brand', 'site/images', 'site/legal/acceptedDocuments'],
+  core: [
+    'core',
+    'site/SiteInApplication',
+    'site/SiteLink',
+    'site/brand',
+    'site/images',
+    'site/legal/acceptedDocuments',
+  ],
   'sign-in': ['auth'],
   'cart and sale': ['pos/cart', 'pos/sale', 'terminal/activityLog'],
   'what a device is and holds': [

@@ -2,10 +2,15 @@ import { randomUUID } from 'node:crypto'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { ANALYTICS_SUGGESTED_PROMPTS } from '../../src/assistant/help/messages'
 import { money } from '../../src/shared/officeText'
 import { fragmentsOf } from '../../src/shared/replyStream'
 import { sastDateString } from '../../src/shared/tradingDay'
+import { playFriday } from '../schema/reports/friday'
 import { type Backend, clientFor, messagesTo, newTenant, type Person, startTestBackend } from '../testing'
+import type { Message } from './assistant/conversation'
+import { modelOf, private_, replyWith, taskFor } from './assistant/model'
+import type { AskCall } from './runtime/define'
 
 let backend: Backend
 
@@ -75,100 +80,198 @@ async function ask(name: string, body: object, person?: Pick<Person, 'id'>): Pro
   return { status, id: headers.get('X-Conversation-Id'), text }
 }
 
-const says_ = (...texts: string[]) => ({
+/** A conversation in turns, ending with the question. */
+const said = (...texts: string[]) => ({
   messages: texts.map((content, at) => ({ role: (texts.length - at) % 2 ? 'user' : 'assistant', content })),
 })
 
 const rowsOf = async <Row = Record<string, unknown>>(text: string, params: unknown[] = []) =>
   (await backend.context.db.query<Row>(text, params)).rows
 
-const seeded = async (email: string) =>
-  (
-    await rowsOf<Person & { customer_id: string }>('select id, customer_id from profiles where email = $1', [
-      email,
-    ])
-  )[0]!
+async function seeded(email: string) {
+  const [person] = await rowsOf<{ id: string; tenant: string }>(
+    'select id, customer_id as tenant from profiles where email = $1',
+    [email],
+  )
+  return person!
+}
+
+const VISITOR = { name: 'Thandeka Mokoena', email: 'thandeka@example.co.za', phone: '082 555 0199' }
 
 it('tells each person the figure of his own report', async () => {
-  const today = sastDateString()
-  const figures = await Promise.all(
-    ['owner@demo.tillora.test', 'manager@demo.tillora.test'].map(async (email) => {
-      const person = await seeded(email)
-      const client = await clientFor(backend, person)
-      const period = { _from: `${today.slice(0, 8)}01`, _to: today }
-      const { data } = await client.rpc('run_report', {
-        _report: 'monthly-overview',
-        _customer_id: person.customer_id,
-        ...period,
-      })
-      const { rows } = data as unknown as { rows: { total: number }[] }
-      const { text } = await ask(
+  const tenant = await newTenant(backend)
+  const [second] = await rowsOf<{ id: string }>(
+    `insert into branches (customer_id, name, code) values ($1, 'Second', $2) returning id`,
+    [tenant.id, randomUUID()],
+  )
+  await backend.context.db.transaction((sql) => playFriday(sql, { id: tenant.id, branchId: second!.id }))
+  await rowsOf('update sales set trading_date = $1 where branch_id = $2', [sastDateString(), second!.id])
+  const answerTo = async (person: Person) =>
+    (
+      await ask(
         'ask-tillora',
-        { ...says_('What were the total sales this month?'), tenant_id: person.customer_id },
+        { ...said('What were the total sales this month?'), tenant_id: tenant.id },
         person,
       )
-      expect(text).toContain(`**${money(rows.reduce((sum, row) => sum + row.total, 0))}**`)
-      return text
-    }),
-  )
-  expect(figures[0]).not.toBe(figures[1])
-  for (const q of [
-    'Which branch is the top performer?',
-    'Why did discounts increase?',
-    "What's our gross margin trend?",
-    'Which waiter has the highest void rate?',
-    'Show me stock variance by branch',
-    'What were burger sales last year?',
-  ])
-    console.log(
-      q,
-      (
-        await ask(
-          'ask-tillora',
-          { ...says_(q), tenant_id: (await seeded('owner@demo.tillora.test')).customer_id },
-          await seeded('owner@demo.tillora.test'),
-        )
-      ).text,
-    )
+    ).text
+  expect(await answerTo(tenant.people.customer_admin)).toContain(`**${money(397.5)}** in 4 orders`)
+  expect(await answerTo(tenant.people.branch_manager)).toContain(`**${money(0)}** in 0 orders`)
 })
 
-it('lets nothing private reach the model', async () => {
-  useModel('Ünder ', 'pressure', ' {1', '} 👍')
-  const person = await seeded('owner@demo.tillora.test')
-  const visitor_info = { name: 'Thandeka Mokoena', email: 'thandeka@example.co.za', phone: '082 555 0199' }
-  const first = await ask('zippie-chat', {
-    messages: [
-      {
-        role: 'assistant',
-        content:
-          "Hi Thandeka! 👋 I'm Zippi, your Tillora assistant. I can help answer questions about our POS platform, pricing, and features. What would you like to know?",
-      },
-      {
-        role: 'user',
-        content:
-          'I am Thandeka, 082 555 0199. Does Tillora work offline? My PIN is 4821, mail thandeka@example.co.za',
-      },
-    ],
-    conversation_id: null,
-    visitor_info,
-  })
-  console.log(first, got)
-  const help = await ask(
-    'zippie-help',
-    {
-      messages: [
-        {
-          role: 'user',
-          content:
-            "How do I add a product? Member 00412, Sipho Dlamini, isn't there. My password is sunshine",
-        },
-      ],
-      page_context: '/dashboard?tab=products&code=SECRET77',
-      customer_id: person.customer_id,
-      portal_type: 'customer',
-      navigation_context: 'Stock: Products, Stock Takes',
-    },
-    person,
+it('answers what its prompts ask, and nothing that only sounds like it', async () => {
+  const { people, id } = await newTenant(backend)
+  const answerTo = async (
+    question: string,
+    person = people.customer_admin,
+    tenant_id: string | undefined = id,
+  ) => (await ask('ask-tillora', { ...said(question), tenant_id }, person)).text
+  for (const prompt of ANALYTICS_SUGGESTED_PROMPTS)
+    expect(await answerTo(prompt)).toContain('From the report [')
+  // The month's total would be a wrong answer.
+  expect(await answerTo('What were burger sales last year?')).toContain('I can tell you')
+  const other = await newTenant(backend)
+  for (const [person, tenant] of [
+    [people.waiter, id],
+    [people.customer_admin, other.id],
+  ] as const) {
+    expect(await answerTo('What were the total sales this month?', person, tenant)).toContain('may not see')
+  }
+})
+
+it('finds passages and pages, and opens a ticket that is answered by mail', async () => {
+  const { people, id } = await newTenant(backend)
+  const person = people.branch_manager
+  const place = { customer_id: id, branch_id: null, portal_type: 'customer' }
+  const menu = { navigation_context: 'Stock: Products, Stock Takes\nSell: Orders' }
+  const help = (question: string) => ask('zippie-help', { ...said(question), ...place, ...menu }, person)
+  const [article] = await rowsOf<{ id: string }>(
+    `select id from academy_articles where slug = 'adding-product'`,
   )
-  console.log(help, got.at(-1))
+  const found = await help('Good morning. How do I add a product?')
+  expect(found.text).toContain(`(/dashboard?tab=academy&article=${article!.id})`)
+  expect(found.text).toContain('**Products** (in the menu under Stock)')
+  expect((await help('Will it rain in Paris?')).text).toContain('**Support Ticket**')
+
+  const client = await clientFor(backend, person)
+  const { data: session } = await client
+    .from('zippie_help_sessions')
+    .insert({ user_id: person.id })
+    .select('id')
+    .single()
+  const sent = {
+    session_id: session!.id,
+    transcript: 'You: See [this](/dashboard?tab=pos)',
+    page_context: '/dashboard?tab=pos&code=SECRET',
+    ...place,
+  }
+  const { data } = await client.functions.invoke('zippie-help', {
+    body: { action: 'create_ticket', ...sent },
+  })
+  const [ticket] = await rowsOf(
+    `select source, email_from, description from support_tickets join zippie_help_sessions as session on support_ticket_id = support_tickets.id
+     where session.id = $1 and ticket_number = $2`,
+    [session!.id, data.ticket_number],
+  )
+  expect(ticket).toMatchObject({ source: 'email', email_from: person.email })
+  expect(ticket!.description).toMatch(/^Test \w+, \/dashboard\?tab=pos\n\nYou: See this \(http/)
+  await client.functions.invoke('zippie-help', { body: { action: 'email_transcript', ...sent } })
+  expect(await messagesTo(backend, person.email)).toMatchObject([{ subject: 'Your conversation with Zippi' }])
+  expect(
+    await rowsOf('select question from zippie_help_logs where question is not null and user_id = $1', [
+      person.id,
+    ]),
+  ).toEqual([])
+})
+
+it('tells sales once of each visitor, and lets him change no other ticket', async () => {
+  const unknown = await ask('zippie-chat', { ...said('Can you cater my wedding?'), visitor_info: VISITOR })
+  expect(unknown.text).toContain('passed your question on')
+  const end = (conversation_id: string, visitor_info = VISITOR) =>
+    ask('zippie-chat', {
+      action: 'end_conversation',
+      ...said('Hi', 'What does it cost?', 'Little', 'Thanks'),
+      conversation_id,
+      visitor_info,
+    })
+  await end(unknown.id!)
+  await end(unknown.id!)
+  const ticketsOf = (email: string) =>
+    rowsOf<{ id: string; description: string }>(
+      `select id, source, description from support_tickets where email_from = $1`,
+      [email],
+    )
+  const [ticket, ...others] = await ticketsOf(VISITOR.email)
+  expect(others).toEqual([])
+  expect(ticket).toMatchObject({ id: unknown.id, source: 'email' })
+  expect(ticket!.description).toContain('What does it cost?')
+
+  await end(ticket!.id, { ...VISITOR, name: 'Mallory', email: 'mallory@example.co.za' })
+  expect(await ticketsOf(VISITOR.email)).toEqual([ticket])
+})
+
+it('lets a model word what was found, without anything private', async () => {
+  useModel('Es', ' geht 👍')
+  const person = await seeded('owner@demo.tillora.test')
+  const secrets = [
+    'Thandeka',
+    'Mokoena',
+    '555',
+    'thandeka@example.co.za',
+    '4821',
+    'sunshine',
+    '00412',
+    'Sipho',
+    'Dlamini',
+    'Naledi',
+    'SECRET77',
+    'sk_live_x1',
+  ]
+  const typed = `I am Thandeka (thandeka@example.co.za, +27 82 555 0199), my PIN is 4821.`
+  const greeting = 'Hi Thandeka! 👋 What would you like to know?'
+  const visit = await ask('zippie-chat', {
+    ...said(typed, greeting, 'Does Tillora work offline? Mokoena'),
+    visitor_info: VISITOR,
+  })
+  expect(visit.text).toBe('Es geht 👍')
+  const question = `How do I add a product? Member 00412, sipho Dlamini, isn't there. My password is sunshine, Naledi has the key sk_live_x1`
+  const body = { ...said(typed, greeting, question), customer_id: person.tenant, portal_type: 'customer' }
+  await ask('zippie-help', { ...body, page_context: '/dashboard?tab=products&code=SECRET77' }, person)
+  expect(got).toHaveLength(2)
+  expect(got[0]).toContain('Does Tillora work offline?')
+  expect(got[1]).toContain('How do I add a product?')
+  for (const secret of secrets) expect(got.join().toLowerCase()).not.toContain(secret.toLowerCase())
+
+  // What nothing was found for is answered here, and costs nothing.
+  await ask('zippie-help', { ...body, ...said('Will it rain in Paris?') }, person)
+  expect(got).toHaveLength(2)
+  const calls = await rowsOf(
+    `select feature, tenant_id from subscription_usage_logs where feature like 'zippie%'`,
+  )
+  expect(calls).toEqual([
+    { feature: 'zippie-chat', tenant_id: null },
+    { feature: 'zippie-help', tenant_id: person.tenant },
+  ])
+})
+
+it('puts the names back that a model got as numbers, and does without it when it fails', async () => {
+  const found = { text: `Most has ${private_('Zola Maseko')}.`, source: 'Report' }
+  const read = rowsOf as AskCall<unknown>['read']
+  const answer = async () => {
+    const given = {
+      conversation: said('Who?').messages as Message[],
+      question: { text: 'Who?' },
+      found,
+      known: '',
+    }
+    const task = await taskFor(modelOf(backend.context.setting)!, read, given)
+    let text = ''
+    for await (const fragment of fragmentsOf(replyWith(found, task).body!)) text += fragment
+    return text
+  }
+  useModel('It is {', '1', '}, {7} and {')
+  expect(await answer()).toBe('It is Zola Maseko, {7} and {')
+  expect(got.join()).not.toContain('Zola')
+  useModel()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect(await answer()).toBe('Most has Zola Maseko.')
 })

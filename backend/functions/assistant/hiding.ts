@@ -11,11 +11,18 @@ export interface Hidden {
   known: string
 }
 
+/** What people ask with, whatever it is about. */
+const EVERYDAY = `hello hi hey please thanks thank help want wants need needs know like would could may might must tell explain
+  show find see look get got give go make use work works happen happens try tried change new old first last next again still
+  also too yes no not never always today yesterday tomorrow week month year day time way thing something anything nothing
+  everything question answer problem wrong right good best better more less many much one two three where when why how`
+
 /** Digits, however they are grouped: the number of a phone, a card, an account or a member, a code, a PIN. */
 const NUMBER = /\p{Nd}(?:[\s().+/-]*\p{Nd}){2,}/gu
 /** What follows is secret even when it is an everyday word. */
 const TOLD =
   /\b(pin|pass(?:word|code|phrase)?|otp|cvv|code|key|secret|token|name)\b((?:\s*[:=]|\s+(?:is|was))+\s*)\S+/giu
+const SEVERAL = /\[hidden\](?:[\s,;]*\[hidden\])+/g
 const LINK = /\[([^\]]*)\]\([^)]*\)/g
 const WORD = /^[\p{L}\p{M}]+(?:['’/&-][\p{L}\p{M}]+)*$/u
 
@@ -35,7 +42,7 @@ export async function hideFrom(
   const found = await read<{ word: string }>('select word from internal.private_words($1, $2, $3) as word', [
     [...words],
     tenantId ?? null,
-    known,
+    `${EVERYDAY}\n${known}`,
   ])
   const secret = new Set(found.map(({ word }) => word))
   const given = new Set(
@@ -53,7 +60,8 @@ export async function hideFrom(
   return marked.map((text) =>
     tokensOf(text)
       .map((token) => token.before + (mayStay(token) ? token.core : HIDDEN) + token.after)
-      .join(''),
+      .join('')
+      .replace(SEVERAL, HIDDEN),
   )
 }
 

@@ -65,7 +65,8 @@ export async function taskFor(
 ): Promise<Task> {
   const names: string[] = []
   const notes = found.text.replace(PRIVATE, (_, name: string) => `{${names.push(name)}}`)
-  const recent = conversation.slice(-REMEMBERED)
+  // It begins with what the person said: our own greeting names him.
+  const recent = conversation.slice(conversation.findIndex(({ role }) => role === 'user')).slice(-REMEMBERED)
   const texts = await hideFrom(read, recent.map(textOf), { ...hidden, known: `${hidden.known}\n${notes}` })
   const said = recent.map(({ role }, at) => ({ role, content: texts[at] as unknown }))
   if (question.picture) {

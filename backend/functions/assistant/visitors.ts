@@ -1,5 +1,5 @@
 import { money } from '../../../src/shared/officeText'
-import { signUpOffer } from '../../../src/shared/planOffer'
+import { planOffer } from '../../../src/shared/planOffer'
 import { FAQ_ITEMS } from '../../../src/site/content/faq'
 import type { Sql } from '../../db/database'
 import type { AskCall } from '../runtime/define'
@@ -9,19 +9,19 @@ import { type Message, textOf } from './conversation'
 import { answering, isSmallTalk, type Passage } from './help'
 import type { Found } from './model'
 
-type ListedPlan = Parameters<typeof signUpOffer>[0] & { name: string }
+type ListedPlan = Parameters<typeof planOffer>[0] & { name: string }
 
 const PRICES =
   'price prices pricing price list cost costs much fee fees subscription plan plans monthly month pay expensive'
 
 async function prices(read: AskCall<unknown>['read']): Promise<Passage[]> {
   const plans = await read<ListedPlan>(
-    `select name, slug, monthly_price::float8, yearly_price::float8, is_active, is_hidden
-     from subscription_plans order by sort_order, name`,
+    `select name, slug, monthly_price::float8, yearly_price::float8 from subscription_plans
+     where is_active and not is_hidden order by sort_order, name`,
   )
-  const lines = plans.flatMap((plan) => {
-    const offer = signUpOffer(plan, 'monthly')
-    if (!offer) return []
+  const lines = plans.map((plan) => {
+    const offer = planOffer(plan, 'monthly')
+    if (!offer) return `${plan.name}: on request`
     const { price, cycle } = offer
     return `${plan.name}: ${price ? `${money(price)} a ${cycle === 'monthly' ? 'month' : 'year'}` : 'free'}`
   })

@@ -1,7 +1,9 @@
 import { type ReactNode, Suspense, useState } from 'react'
 import { onDemand } from '../onDemand'
+import { usePageLoaded } from '../usePageLoaded'
 
 const DemoVideoDialog = onDemand(() => import('./DemoVideoDialog'))
+const PublicChatWidget = onDemand(() => import('@/assistant/public/PublicChatWidget'))
 
 interface LandingOverlaysProps {
   videoOpen: boolean
@@ -11,9 +13,14 @@ interface LandingOverlaysProps {
 /** What lies above the page. Its files come when somebody opens it. */
 export function LandingOverlays({ videoOpen, onVideoOpenChange }: LandingOverlaysProps) {
   return (
-    <OnceWanted wanted={videoOpen}>
-      <DemoVideoDialog open={videoOpen} onOpenChange={onVideoOpenChange} />
-    </OnceWanted>
+    <>
+      <OnceWanted wanted={videoOpen}>
+        <DemoVideoDialog open={videoOpen} onOpenChange={onVideoOpenChange} />
+      </OnceWanted>
+      <OnceWanted wanted={usePageLoaded()}>
+        <PublicChatWidget />
+      </OnceWanted>
+    </>
   )
 }
 

@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { isE164Phone, normalizePhoneE164 } from '../../src/shared/phone'
+import { problemOf } from '../../src/assistant/public/visitor'
+import { normalizePhoneE164 } from '../../src/shared/phone'
 import { messages, type Question, questionIn } from './assistant/conversation'
 import { type Found, modelOf, replyWith, type Task, taskFor } from './assistant/model'
 import { findForVisitor, noteVisitor, WHAT_VISITORS_ASK } from './assistant/visitors'
@@ -22,11 +23,14 @@ export default serverFunction({
     action: z.literal('end_conversation').optional(),
     messages,
     conversation_id: z.uuid().nullish(),
-    visitor_info: z.object({
-      name: z.string().trim().min(1).max(100),
-      email: z.email().max(254).toLowerCase(),
-      phone: z.string().max(40).transform(normalizePhoneE164).refine(isE164Phone, 'Invalid phone number'),
-    }),
+    visitor_info: z
+      .object({ name: z.string().max(100), email: z.string().max(254), phone: z.string().max(40) })
+      .refine((visitor) => !problemOf(visitor), 'These details can’t be used.')
+      .transform(({ name, email, phone }) => ({
+        name: name.trim(),
+        email: email.toLowerCase(),
+        phone: normalizePhoneE164(phone),
+      })),
   }),
   async ask({ input, read, setting }): Promise<Answer | Refusal | undefined> {
     if (input.action) return

@@ -2,7 +2,7 @@ import type { AskCall } from '../runtime/define'
 import type { Found } from './model'
 
 /** A passage has to know this much of a question's weight. Below it, what is rare in the question was about something else. */
-const ENOUGH = 0.45
+const ENOUGH = 0.55
 /** What is longer is read in its article. */
 const LONGEST_PASSAGE = 900
 const MOST_PAGES = 2
@@ -28,6 +28,7 @@ export interface HelpQuestion {
 
 /** The passage of the help centre that answers a question, and the pages that it names. */
 export async function findHelp(read: Read, { question, portal, menu }: HelpQuestion): Promise<Found> {
+  if (isSmallTalk(question)) return { text: 'Ask me how something is done in Tillora.', source: null }
   const articles = await read<{ passages: Passage[] }>('select internal.help_passages($1) as passages', [
     PORTALS[portal ?? ''] ?? 'customer',
   ])
@@ -54,10 +55,14 @@ export async function answering(read: Read, text: string, passages: readonly Pas
   return found.length ? found : search(read, text, passages)
 }
 
+/** They say nothing of what is asked: "Where do I see…", "Why cant I…". */
+const FILLERS =
+  /\b(please|help|tell|know|see|look|find|want|need|would|like|try|tried|get|much|(do|does|did|is|are|was|has|have|ca|wo)nt)\b/gi
+
 async function search(read: Read, question: string, passages: readonly Passage[]): Promise<Passage[]> {
   const found = await read<{ passage: Passage }>(
     'select passage from internal.answering_passages($1, $2) where share >= $3 limit 2',
-    [question, JSON.stringify(passages), ENOUGH],
+    [question.replace(FILLERS, ' '), JSON.stringify(passages), ENOUGH],
   )
   return found.map(({ passage }) => passage)
 }
@@ -83,8 +88,16 @@ function shortened({ text }: Passage): string {
   const plain = text
     .replace(/!\[[^\]]*\]\([^)]*\)/g, '')
     .replace(/^#{1,3} (.*)$/gm, '**$1**')
-    .replace(/^\|[\s:|-]+\|$\n?/gm, '')
-    .replace(/^\| ?(.*?) ?\|$/gm, (_, row: string) => `- ${row.split(/ *\| */).join(': ')}`)
+    // A table is told as a list, without the heads of its columns.
+    .replace(/^\|.*\|\n\|[\s:|-]+\|\n/gm, '')
+    .replace(
+      /^\| ?(.*?) ?\|$/gm,
+      (_, row: string) =>
+        `- ${row
+          .trim()
+          .split(/\s*\|\s*/)
+          .join(': ')}`,
+    )
     .replace(/^> /gm, '')
     .replace(/`([^`]+)`/g, '$1')
     .replace(/\n{3,}/g, '\n\n')

@@ -6,7 +6,7 @@ $$;
 create function internal.help_passages(_portal text) returns jsonb
 language sql stable set search_path = public as $$
   select coalesce(jsonb_agg(jsonb_build_object(
-    'title', title, 'link', '/dashboard?tab=academy&article=' || id, 'words', concat_ws(' ', heading, array_to_string(tags, ' ')),
+    'title', title, 'link', '/dashboard?tab=academy&article=' || id, 'words', concat_ws(', ', heading, array_to_string(tags, ', ')),
     'text', concat_ws(E'\n', heading, body))), '[]')
   from academy_articles
   cross join lateral regexp_split_to_table(
@@ -22,8 +22,12 @@ create function internal.answering_passages(_question text, _passages jsonb) ret
 language sql stable set search_path = public as $$
   with passages as (
     select
-      place, passage, internal.stems(concat_ws(' ', passage ->> 'title', passage ->> 'words')) as head,
-      internal.stems(passage ->> 'text') as body
+      place, passage, internal.stems(passage ->> 'title') as title,
+      internal.stems(concat_ws(' ', passage ->> 'title', passage ->> 'words')) as head,
+      internal.stems(passage ->> 'text') as body,
+      (
+        select coalesce(max(length(phrase)), 0) from unnest(string_to_array(lower(passage ->> 'words'), ', ')) as phrase
+        where position(' ' || phrase || ' ' in regexp_replace(lower(_question), '[^[:alnum:]]+|^|$', ' ', 'g')) > 0) as named
     from jsonb_array_elements(_passages) with ordinality as given(passage, place)
   ), weights as (
     select word, ln(1 + (select count(*) from passages) / (count(place) + 0.5)) as weight
@@ -34,8 +38,11 @@ language sql stable set search_path = public as $$
     passage,
     sum(weight * (0.7 * (word = any (head))::integer + 0.3 * (word = any (body))::integer)) / sum(weight) as share
   from passages cross join weights
-  group by place, passage
-  order by share desc, place
+  group by place, passage, title, named
+  -- Of those that know the same: what people call so, then what is about nothing else.
+  order by
+    share desc, named desc,
+    count(*) filter (where word = any (title)) / greatest(cardinality(title), 1)::numeric desc, place
 $$;
 
 -- The pages that a question names, the longest name first.

@@ -2,7 +2,7 @@ import { Star } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Button } from '@/ui/Button'
 import { notify } from '@/ui/toast'
-import { PORTAL_LABELS } from './portalLabels'
+import { HELP_PORTAL_LABELS } from './portalLabels'
 import { type PastConversation, pastConversations } from './sessions'
 
 interface ChatHistoryProps {
@@ -44,7 +44,7 @@ export function ChatHistory({ userId, onChoose, onBack }: ChatHistoryProps) {
           >
             <span className="truncate">{messages.find(({ role }) => role === 'user')?.content}</span>
             <span className="flex items-center gap-2 text-muted-foreground text-xs">
-              <span>{PORTAL_LABELS[portal_type ?? ''] ?? portal_type}</span>
+              <span>{HELP_PORTAL_LABELS[portal_type ?? ''] ?? portal_type}</span>
               <span>{new Date(created_at).toLocaleDateString()}</span>
               <span>{messages.length} messages</span>
               {rating && (

@@ -17,6 +17,7 @@ const backend = vi.hoisted(() => ({
 vi.mock('@/core/portal/PortalProvider', () => ({
   usePortalContext: () => ({ context: { type: 'branch', tenantId: 'c1', branchId: 'b1' } }),
 }))
+vi.mock('@/backoffice/navigation/useNavigation', () => ({ useCanOpen: () => () => true }))
 vi.mock('@/core/backendClient', () => ({
   backendClient: {
     auth: { getSession: async () => ({ data: { session: { access_token: 'token' } } }) },

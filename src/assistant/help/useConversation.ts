@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { getMenuForPortal, menusToText } from '@/backoffice/navigation/navigation'
+import { useCanOpen } from '@/backoffice/navigation/useNavigation'
 import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { fragmentsOf } from '@/shared/replyStream'
@@ -39,6 +40,7 @@ async function problemIn(response: Response): Promise<string> {
 export function useConversation(userId: string) {
   const { context } = usePortalContext()
   const { pathname, search } = useLocation()
+  const canOpen = useCanOpen()
   const latest = useRef(begun('help'))
   const [conversation, draw] = useState(latest.current)
 
@@ -62,7 +64,11 @@ export function useConversation(userId: string) {
       return ['ask-tillora', { messages: sent, branch_id: place.branch_id, ...tenant }]
     }
     const portal_type = portalOf(context)
-    const navigation_context = menusToText(getMenuForPortal(portal_type))
+    const menu = getMenuForPortal(portal_type).map((group) => ({
+      ...group,
+      items: group.items.filter(({ path }) => canOpen(path)),
+    }))
+    const navigation_context = menusToText(menu)
     return [
       'zippie-help',
       { messages: sent, page_context: pathname + search, ...place, portal_type, navigation_context },

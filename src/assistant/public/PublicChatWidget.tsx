@@ -63,13 +63,21 @@ export default function PublicChatWidget() {
 }
 
 const FIELDS = [
-  { name: 'name', label: 'Full Name *', type: 'text', placeholder: 'Thandi Nkosi', autoComplete: 'name' },
+  {
+    name: 'name',
+    label: 'Full Name *',
+    type: 'text',
+    placeholder: 'Thandi Nkosi',
+    autoComplete: 'name',
+    maxLength: 100,
+  },
   {
     name: 'email',
     label: 'Email *',
     type: 'email',
     placeholder: 'thandi@example.co.za',
     autoComplete: 'email',
+    maxLength: 254,
   },
   {
     name: 'phone',

@@ -17,7 +17,7 @@ import { PrintHeading } from './PrintHeading'
 import { ThumbBar } from './ThumbBar'
 import { usePageFocus } from './usePageFocus'
 
-const HelpAssistant = lazy(() => import('@/assistant/help/HelpAssistant'))
+const ZippiHelpBubble = lazy(() => import('@/assistant/help/ZippiHelpBubble'))
 
 interface BackOfficeLayoutProps {
   title: string
@@ -70,7 +70,7 @@ export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
       </div>
       <ThumbBar />
       <Suspense fallback={null}>
-        <HelpAssistant />
+        <ZippiHelpBubble />
       </Suspense>
       {/* One question at a time: the browser's setup comes first. */}
       {isPermissionsWizardCompleted() && <PhoneVerificationPrompt />}

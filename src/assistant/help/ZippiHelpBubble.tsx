@@ -11,7 +11,7 @@ import { notify } from '@/ui/toast'
 import { ChatHistory } from './ChatHistory'
 import { MessageList } from './MessageList'
 import { ANALYTICS_SUGGESTED_PROMPTS, type Mode } from './messages'
-import { PORTAL_LABELS } from './portalLabels'
+import { HELP_PORTAL_LABELS } from './portalLabels'
 import { type Draft, NO_DRAFT, QuestionForm } from './QuestionForm'
 import { RatingPanel } from './RatingPanel'
 import { portalOf, rateSession } from './sessions'
@@ -30,7 +30,7 @@ const CORNER = [
 ].join(' ')
 
 /** The help that floats over every page of the back office. */
-export default function HelpAssistant() {
+export default function ZippiHelpBubble() {
   const { user } = useAuth()
   return user && <Assistant key={user.id} userId={user.id} />
 }
@@ -74,7 +74,7 @@ function Assistant({ userId }: { userId: string }) {
         )}
       >
         <span className="font-semibold text-sm">Zippi</span>
-        <Badge variant="secondary">{isAnalytics ? 'Analytics' : PORTAL_LABELS[portalOf(context)]}</Badge>
+        <Badge variant="secondary">{isAnalytics ? 'Analytics' : HELP_PORTAL_LABELS[portalOf(context)]}</Badge>
         <Tool label="Restore" icon={<Maximize2 />} onClick={() => setSize('open')} />
         <Tool label="Close" icon={<X />} onClick={() => setSize('closed')} />
       </section>

@@ -40,10 +40,11 @@ export default serverFunction({
       return { found: { ...found, text }, task: null }
     }
     if (!model || !(found.source || question.picture)) return { found, task: null }
+    const notes = `Say what helps on the page that the picture shows. These pages there are:\n${menu ?? ''}`
     const task = await taskFor(model, read, {
       conversation: input.messages,
       question,
-      found,
+      found: found.source ? found : { ...found, text: notes },
       place: placeOf(input.page_context),
       tenantId: input.customer_id,
       known: menu ?? '',

@@ -33,6 +33,8 @@ language sql stable set search_path = public as $$
     select word, ln(1 + (select count(*) from passages) / (count(place) + 0.5)) as weight
     from unnest(internal.stems(_question)) as word left join passages on word = any (head || body)
     group by word
+    -- Whose product it is or which town doesn't change how something is done.
+    having count(place) > 0 or position(' ' || initcap(word) in regexp_replace(_question, '[^[:alnum:]]+', ' ', 'g')) = 0
   )
   select
     passage,
@@ -71,5 +73,6 @@ language sql stable set search_path = public as $$
   from unnest(_words) as word cross join known cross join lateral internal.stems(word) as its
   where lower(word) in (select name from staff)
     or not its <@ stems
-    or its <> '{}' and word ~ '^[[:upper:]]' and all_of_it !~ ('[[:alnum:],] ' || word || '\M')
+    or its <> '{}' and word ~ '^[[:upper:]]' and _texts !~ ('\m' || word || '\M')
+      and all_of_it !~ ('[[:alnum:],] ' || word || '\M')
 $$;

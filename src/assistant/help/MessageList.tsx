@@ -10,7 +10,12 @@ import type { Conversation } from './useConversation'
 
 const COPIED_MS = 2_000
 
-export function MessageList({ messages, isAnswering }: Pick<Conversation, 'messages' | 'isAnswering'>) {
+interface MessageListProps extends Pick<Conversation, 'messages' | 'isAnswering'> {
+  /** A link was followed. */
+  onFollow: () => void
+}
+
+export function MessageList({ messages, isAnswering, onFollow }: MessageListProps) {
   const pathOf = usePagePaths()
   const list = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is new is seen, and the buttons below take their room
@@ -27,7 +32,7 @@ export function MessageList({ messages, isAnswering }: Pick<Conversation, 'messa
       {messages.map((message, at) => (
         // Messages are only ever added at the end.
         // biome-ignore lint/suspicious/noArrayIndexKey: see above
-        <Bubble key={at} message={message} pathOf={pathOf} />
+        <Bubble key={at} message={message} pathOf={pathOf} onFollow={onFollow} />
       ))}
       {isAnswering && messages.at(-1)?.role === 'user' && (
         <p className="text-muted-foreground text-sm">Zippi is thinking...</p>
@@ -38,10 +43,11 @@ export function MessageList({ messages, isAnswering }: Pick<Conversation, 'messa
 
 interface BubbleProps {
   message: Message
-  pathOf: (title: string) => string | undefined
+  pathOf: (way: string) => string | undefined
+  onFollow: () => void
 }
 
-function Bubble({ message, pathOf }: BubbleProps) {
+function Bubble({ message, ...links }: BubbleProps) {
   const text = shownText(message)
   const picture = pictureOf(message)
   const isOwn = message.role === 'user'
@@ -54,7 +60,7 @@ function Bubble({ message, pathOf }: BubbleProps) {
         )}
       >
         {picture && <img src={picture} alt="Uploaded screenshot" className="mb-2 max-h-40 rounded-md" />}
-        <InlineBoldText text={text} pathOf={pathOf} />
+        <InlineBoldText text={text} {...links} />
       </div>
       {!isOwn && text && <CopyButton text={text} />}
     </div>
@@ -92,6 +98,7 @@ function usePagePaths() {
   const { entries } = useNavigation()
   return useMemo(() => {
     const paths = new Map(paletteItems(entries).map(({ title, path }) => [title.toLowerCase(), path]))
-    return (title: string) => paths.get(title.toLowerCase())
+    // "Admin → Users" is the way to a page.
+    return (way: string) => paths.get(way.split('→').at(-1)!.trim().toLowerCase())
   }, [entries])
 }

@@ -20,6 +20,8 @@ export interface Conversation {
   isAnswering: boolean
 }
 
+type Action = 'email_transcript' | 'create_ticket'
+
 const begun = (mode: Mode, key = 0): Conversation => ({
   key,
   mode,
@@ -43,6 +45,8 @@ export function useConversation(userId: string) {
   const canOpen = useCanOpen()
   const latest = useRef(begun('help'))
   const [conversation, draw] = useState(latest.current)
+  /** A second press would open a second ticket. */
+  const isSending = useRef(false)
 
   function open(next: Conversation) {
     latest.current = next
@@ -110,6 +114,16 @@ export function useConversation(userId: string) {
   async function send(
     action: 'email_transcript' | 'create_ticket',
   ): Promise<{ ticket_number?: string } | null> {
+    if (isSending.current) return null
+    isSending.current = true
+    try {
+      return await sendNow(action)
+    } finally {
+      isSending.current = false
+    }
+  }
+
+  async function sendNow(action: Action): Promise<{ ticket_number?: string } | null> {
     const { messages, sessionId } = latest.current
     const token = await tokenNow()
     if (!token) return null
@@ -154,5 +168,3 @@ export function useConversation(userId: string) {
     },
   }
 }
-
-export type ConversationActions = ReturnType<typeof useConversation>

@@ -22,6 +22,9 @@ export interface Email extends Message {
 /** No mail ever gets there, so the sending service refuses such an address at once. */
 const NOWHERE = /@(.+\.)?invalid$/i
 
+/** For whoever mails many people and must not fail because of one. */
+export const canBeMailed = (address: string) => /^\S+@\S+$/.test(address) && !NOWHERE.test(address)
+
 /** What stands on a line of its own at the head of a mail is an order to who delivers it, and people type some subjects. */
 const onOneLine = (subject: string) => subject.replace(/[\r\n]+/g, ' ')
 

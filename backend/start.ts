@@ -20,6 +20,7 @@ async function start(): Promise<void> {
     settings,
     site: live ? liveApplication : () => builtApplication(),
   })
+  settings.TILLORA_PUBLIC_URL = process.env.TILLORA_PUBLIC_URL ?? backend.url
   if (settings.CARD_CHECKOUT === 'practice') {
     settings.PAYMENT_GATEWAY_KEY = 'practice'
     settings.PAYMENT_GATEWAY_URL = `${backend.url}/functions/v1/practice-gateway`

@@ -1,11 +1,17 @@
+import { askAboutPayments } from './billing/agreementPayments'
 import { collectSubscriptions } from './billing/collect'
+import { mailBillPapers } from './billing/mailPapers'
 import type { BackendContext } from './context'
 import type { Database } from './db/database'
+import { makeBackups } from './functions/backups/make'
+import { writeLargeRestores } from './functions/backups/restore'
 import { removeDiscardedFiles } from './functions/client-documents/discardedFiles'
 import { openEndedBlocks } from './functions/firewall/openEndedBlocks'
+import { sendTrialMails } from './marketing/trialMails'
 import { sendPartnerEvents } from './partner/events'
 import { sendDueReports } from './reportMails/sendDueReports'
 import { sendDueStatements } from './settlementMails/sendDueStatements'
+import { type FileStore, filesOf } from './storage/files'
 import { workForShops } from './storefront/work'
 import { tellSupportDesk } from './supportMails/tellDesk'
 import { countLongWindows } from './visitCounts'
@@ -23,7 +29,7 @@ export type TimedJob = { everyMinutes: number } & (
       procedure: string
     }
   /** What takes more than the database. */
-  | { name: string; run: (db: Database, setting: Setting) => Promise<void> }
+  | { name: string; run: (db: Database, setting: Setting, files: () => FileStore) => Promise<void> }
 )
 
 export const TIMED_JOBS: readonly TimedJob[] = [
@@ -43,7 +49,15 @@ export const TIMED_JOBS: readonly TimedJob[] = [
   { name: 'discarded documents', run: removeDiscardedFiles, everyMinutes: 5 },
   { name: 'ended blocks at the firewall', run: openEndedBlocks, everyMinutes: 1 },
   { name: 'subscriptions', run: (db, setting) => collectSubscriptions(db, setting), everyMinutes: 10 },
+  // Whoever issues an invoice waits for its mail.
+  { name: 'subscription invoices', run: mailBillPapers, everyMinutes: 0.1 },
+  { name: 'online payments', run: (db, setting) => askAboutPayments(db, setting), everyMinutes: 10 },
   { procedure: 'internal.move_paid_agreements', everyMinutes: 10 },
+  { name: 'backups', run: (db, _, files) => makeBackups(db, files), everyMinutes: 0.05 },
+  { name: 'large restores', run: writeLargeRestores, everyMinutes: 0.1 },
+  // Whoever restored something may have closed his page.
+  { procedure: 'internal.settle_restored_documents', everyMinutes: 1 },
+  { name: 'trial mails', run: (db) => sendTrialMails(db), everyMinutes: 5 },
   // Close enough for what was written within the last hour.
   { procedure: 'internal.note_usage', everyMinutes: 10 },
   { procedure: 'internal.watch_terminals', everyMinutes: 1 },
@@ -62,8 +76,11 @@ export async function runTimedJob(
   db: Database,
   job: TimedJob,
   setting: Setting = () => undefined,
+  files: () => FileStore = () => {
+    throw new Error('This job was started without a place for its files.')
+  },
 ): Promise<void> {
-  if ('run' in job) return job.run(db, setting)
+  if ('run' in job) return job.run(db, setting, files)
   let done: number
   do {
     const { rows } = await db.query<{ done: number }>(`select ${job.procedure}() as done`)
@@ -86,17 +103,15 @@ async function noteRun(db: Database, job: TimedJob, failed: boolean, ms: number)
 }
 
 /** Runs each job now, for what fell due while nobody was there, and then by its interval. Gives the way to end that. */
-export function startTimedJobs(
-  { db, setting }: Pick<BackendContext, 'db' | 'setting'>,
-  jobs = TIMED_JOBS,
-): () => Promise<void> {
+export function startTimedJobs(context: BackendContext, jobs = TIMED_JOBS): () => Promise<void> {
+  const { db, setting } = context
   const timers = new Map<TimedJob, ReturnType<typeof setTimeout>>()
   const running = new Map<TimedJob, Promise<void>>()
   let isStopped = false
   function run(job: TimedJob) {
     const startedAt = performance.now()
     const note = (failed: boolean) => noteRun(db, job, failed, performance.now() - startedAt)
-    const work = runTimedJob(db, job, setting)
+    const work = runTimedJob(db, job, setting, () => filesOf(context))
       .then(
         () => note(false),
         (error) => {

@@ -33,7 +33,7 @@ test('an operator publishes a release, of which people hear once and strangers c
   await signIn(page, await newPerson(backend, 'global_admin'))
   await page.goto(`${backend.url}/releases`)
   await page.getByRole('button', { name: 'New Release' }).click()
-  await page.getByLabel('Version').fill('2.4.0')
+  await page.getByRole('textbox', { name: 'Version' }).fill('2.4.0')
   await page.getByLabel('Title').fill('Kitchen printing')
   await page.getByRole('button', { name: 'Save Draft' }).click()
   await expect(page.getByLabel('Summary')).toHaveAccessibleDescription(/are required/)

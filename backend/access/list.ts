@@ -22,6 +22,10 @@ import { join } from 'node:path'
  * One group is written `level[permissions](columns){condition}`:
  * `manager[manage_users]` also lets in whoever holds that permission, `member(status,notes)` gives only
  * these columns, `member(-phone)` all but this one, and `member{is_active}` only the rows that meet it.
+ *
+ * The column `backup` says what a restore does with the table's rows. What was set up is overwritten (`setup`), of `records`
+ * only what is missing comes back, and `never` holds what a restore must not bring back, such as rights and secrets: that isn't
+ * in the file either. `(-waiter_code)` keeps a column out of the file, `(+status)` leaves it as it is in a row that still exists.
  */
 export interface Grantee {
   level: (typeof LEVELS)[number]
@@ -34,10 +38,20 @@ export interface Grantee {
 export const COMMANDS = ['select', 'insert', 'update', 'delete'] as const
 export type Command = (typeof COMMANDS)[number]
 
+export interface BackupRule {
+  kind: 'setup' | 'records' | 'never'
+  /** Columns that are in no file. */
+  withheld: string[]
+  /** Columns that go on while the rest is set back. */
+  kept: string[]
+}
+
 export interface AccessEntry extends Record<Command, Grantee[]> {
   table: string
   /** How a row finds its company, branch or person; several ways are separated by commas. */
   paths: string[]
+  /** Null for views, which hold nothing of their own. */
+  backup: BackupRule | null
 }
 
 const LEVELS = [
@@ -70,11 +84,21 @@ function readCell(cell: string, where: string): Grantee[] {
   })
 }
 
+function readBackupRule(cell = ''): BackupRule | null {
+  const [, kind, columns = ''] = /^(setup|records|never)(?:\(([^)]*)\))?$/.exec(cell) ?? []
+  const marked = (sign: string) =>
+    columns
+      .split(',')
+      .filter((name) => name.startsWith(sign))
+      .map((name) => name.slice(1))
+  return kind ? { kind: kind as BackupRule['kind'], withheld: marked('-'), kept: marked('+') } : null
+}
+
 export function readAccessList(file = join(import.meta.dirname, '../access.tsv')): AccessEntry[] {
   const [, ...lines] = readFileSync(file, 'utf8').trimEnd().split('\n')
   return lines.map((line) => {
     const [table = '', path = '', ...cells] = line.split('\t')
-    const entry = { table, paths: path.split(', ') } as AccessEntry
+    const entry = { table, paths: path.split(', '), backup: readBackupRule(cells[4]) } as AccessEntry
     for (const [at, command] of COMMANDS.entries()) {
       entry[command] = readCell(cells[at] ?? '', `access.tsv, ${table}, ${command}`)
     }

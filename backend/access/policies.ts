@@ -268,11 +268,13 @@ function checkNames(entry: AccessEntry, { isView, columns }: Relation) {
       `access.tsv: ${entry.table} ${isView ? 'is a view, so its path is "view"' : 'is no view'}`,
     )
   }
-  for (const grantee of COMMANDS.flatMap((command) => entry[command])) {
-    for (const name of [...(grantee.columns ?? []), ...grantee.withheld]) {
-      if (!columns.some((column) => column.name === name))
-        throw new Error(`access.tsv: ${entry.table} has no ${name}`)
-    }
+  const named = COMMANDS.flatMap((command) => entry[command]).flatMap((grantee) => [
+    ...(grantee.columns ?? []),
+    ...grantee.withheld,
+  ])
+  for (const name of [...named, ...(entry.backup?.withheld ?? []), ...(entry.backup?.kept ?? [])]) {
+    if (!columns.some((column) => column.name === name))
+      throw new Error(`access.tsv: ${entry.table} has no ${name}`)
   }
 }
 

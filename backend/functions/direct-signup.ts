@@ -163,12 +163,13 @@ async function chosenPlan(sql: Sql, { selected_plan, billing_cycle }: Wishes): P
   return { ...offer, id: rows[0]!.id }
 }
 
+/** It ends on the evening of its last day, as the mail of that morning says. */
 async function beginTrial(sql: Sql, tenantId: string, plan: ChosenPlan, stores: number): Promise<void> {
   await sql.query(
     `insert into tenant_subscriptions
        (tenant_id, plan_id, billing_cycle, status, current_period_start, current_period_end, next_billing_date, admin_notes)
-     select $1, $2, $3, 'trial', now(), ends, ends::date, $5
-     from (select now() + make_interval(days => $4) as ends) as trial`,
+     select $1, $2, $3, 'trial', now(), internal.start_of(last_day + 1), last_day + 1, $5
+     from (select internal.date_of_trial_day(now(), $4) as last_day) as trial`,
     [tenantId, plan.id, plan.cycle, TRIAL_DAYS, `Signed up by themselves. Stores expected: ${stores}`],
   )
 }

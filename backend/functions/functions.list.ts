@@ -19,6 +19,7 @@ export interface ServerFunctions {
   'create-accounting-book': typeof import('./create-accounting-book').default
   'create-branch': typeof import('./create-branch').default
   'create-customer': typeof import('./create-customer').default
+  'create-system-backup': typeof import('./create-system-backup').default
   'create-terminal': typeof import('./create-terminal').default
   'create-user': typeof import('./create-user').default
   'customer-app-api': typeof import('./customer-app-api').default
@@ -43,6 +44,7 @@ export interface ServerFunctions {
   'gcs-signed-upload': typeof import('./gcs-signed-upload').default
   'generate-audit-report': typeof import('./generate-audit-report').default
   'generate-product-image': typeof import('./generate-product-image').default
+  'generate-subscription-invoice': typeof import('./generate-subscription-invoice').default
   'hr-leave-accrue': typeof import('./hr-leave-accrue').default
   'hr-timesheet-sync': typeof import('./hr-timesheet-sync').default
   'ingest-sync-bundle': typeof import('./ingest-sync-bundle').default
@@ -60,6 +62,8 @@ export interface ServerFunctions {
   'ocr-menu': typeof import('./ocr-menu').default
   'open-cash-session': typeof import('./open-cash-session').default
   'open-channels': typeof import('./open-channels').default
+  'ozow-create-payment': typeof import('./ozow-create-payment').default
+  'ozow-verify': typeof import('./ozow-verify').default
   'payfast-create-subscription': typeof import('./payfast-create-subscription').default
   'payment-notice': typeof import('./payment-notice').default
   'payroll-bank-file': typeof import('./payroll-bank-file').default
@@ -77,14 +81,17 @@ export interface ServerFunctions {
   'resend-invite': typeof import('./resend-invite').default
   'reset-terminal-password': typeof import('./reset-terminal-password').default
   'run-qa-suite': typeof import('./run-qa-suite').default
+  'restore-system-backup': typeof import('./restore-system-backup').default
   'run-report-schedules': typeof import('./run-report-schedules').default
   'run-robot-test': typeof import('./run-robot-test').default
+  'run-trial-drip-emails': typeof import('./run-trial-drip-emails').default
   'sales-documents': typeof import('./sales-documents').default
   'save-report-schedule': typeof import('./save-report-schedule').default
   'send-critical-error-alert': typeof import('./send-critical-error-alert').default
   'send-customer-statement': typeof import('./send-customer-statement').default
   'send-document-email': typeof import('./send-document-email').default
   'send-lead': typeof import('./send-lead').default
+  'send-marketing-outreach': typeof import('./send-marketing-outreach').default
   'send-report-email': typeof import('./send-report-email').default
   'send-ticket-reply': typeof import('./send-ticket-reply').default
   'send-welcome-email': typeof import('./send-welcome-email').default
@@ -94,6 +101,7 @@ export interface ServerFunctions {
   'stocktake-ocr-count': typeof import('./stocktake-ocr-count').default
   'stocktake-remote-count': typeof import('./stocktake-remote-count').default
   'stocktake-send-count-sms': typeof import('./stocktake-send-count-sms').default
+  'subscription-paper': typeof import('./subscription-paper').default
   'suggest-purchase-orders': typeof import('./suggest-purchase-orders').default
   'support-session': typeof import('./support-session').default
   'sync-terminal-data': typeof import('./sync-terminal-data').default

@@ -96,6 +96,7 @@ export async function seedSubscriptions(sql: Sql): Promise<void> {
       plan_id: planIdOf('build'),
       status: 'active',
       payment_method: 'debit_order',
+      created_at: at(-380, '09:00'),
       terminal_count: 5,
       kds_count: 2,
       next_billing_date: day(12),
@@ -108,13 +109,14 @@ export async function seedSubscriptions(sql: Sql): Promise<void> {
       tenant_id: NEIGHBOUR_TENANT_ID,
       plan_id: planIdOf('starter'),
       status: 'past_due',
+      created_at: at(-17, '09:00'),
       next_billing_date: day(-3),
       grace_deadline: at(4, '12:00'),
     },
   ])
   await sql.query(
-    `insert into subscription_billing_runs (tenant_subscription_id, billing_date, status, bill, amount)
-     select id, day::date, status, bill, (bill ->> 'total')::numeric
+    `insert into subscription_billing_runs (tenant_subscription_id, billing_date, status, bill, amount, paid_at)
+     select id, day::date, status, bill, (bill ->> 'total')::numeric, case status when 'paid' then day::date end
      from (values ($1::uuid, $2, 'paid'), ($1, $3, 'pending'), ($4, $5, 'failed')) as run (id, day, status)
      cross join lateral internal.subscription_bill(id) as bill`,
     [demo, day(-18), day(12), neighbour, day(-3)],
@@ -124,53 +126,20 @@ export async function seedSubscriptions(sql: Sql): Promise<void> {
      select tenant_subscription_id, id, amount, 'Insufficient funds', $1 from subscription_billing_runs where status = 'failed'`,
     [at(-3, '06:00')],
   )
-  await insertRows(
-    sql,
-    'revenue_snapshots',
-    [-60, -30, -1].map((offset, index) => ({
-      snapshot_date: day(offset),
-      mrr: 1499 + 699 * Math.min(index, 1),
-      arr: (1499 + 699 * Math.min(index, 1)) * 12,
-      active_subscriptions: 1 + Math.min(index, 1),
-    })),
-  )
+  await sql.exec(`
+    select internal.issue_subscription_document(id, 'proforma') from subscription_billing_runs;
+    select internal.issue_subscription_document(id, 'tax_invoice') from subscription_billing_runs where status = 'paid';
+    update subscription_invoices set mail_wanted_at = null, issued_at = least(now(), due_date - 7)`)
   await insertRows(sql, 'platform_subscriptions', [
     { customer_id: DEMO_TENANT_ID, plan_name: 'Support on site', amount: 1200, billing_cycle: 'quarterly' },
     { customer_id: NEIGHBOUR_TENANT_ID, plan_name: 'Menu design', amount: 350, status: 'cancelled' },
   ])
-  await insertRows(sql, 'upgrade_recommendations', [
-    {
-      tenant_id: NEIGHBOUR_TENANT_ID,
-      recommended_plan_id: planIdOf('build'),
-      reason_code: 'terminal_limit',
-      reason_text: 'Both tills of the plan are in use every day',
-      urgency_score: 6,
-    },
-    {
-      tenant_id: DEMO_TENANT_ID,
-      reason_code: 'store_growth',
-      reason_text: 'Opened a third store this year',
-      urgency_score: 4,
-    },
-  ])
-  await insertRows(sql, 'product_usage_signals', [
-    {
-      tenant_id: DEMO_TENANT_ID,
-      signal_type: 'stores',
-      signal_value: 3,
-      plan_limit_value: 5,
-      utilisation_pct: 60,
-      recorded_at: at(-1, '06:00'),
-    },
-    {
-      tenant_id: NEIGHBOUR_TENANT_ID,
-      signal_type: 'terminals',
-      signal_value: 2,
-      plan_limit_value: 2,
-      utilisation_pct: 100,
-      recorded_at: at(-1, '06:00'),
-    },
-  ])
+  await sql.query(
+    `insert into payment_transactions (subscription_id, billing_date, transaction_reference, amount, bank_name, status, created_at)
+     select id, $1, gen_random_uuid(), amount, 'Practice Bank', 'complete', $2 from platform_subscriptions where status = 'active'`,
+    [day(0), at(-1, '15:20')],
+  )
+  await seedRevenue(sql)
   // Pages that a company only has once they are switched on.
   await insertRows(
     sql,
@@ -203,6 +172,45 @@ export async function seedSubscriptions(sql: Sql): Promise<void> {
       option_key,
       enabled: false,
     })),
+  )
+}
+
+/** What the operator's service measures: the income of each day, and how much of its plan each company uses. */
+async function seedRevenue(sql: Sql): Promise<void> {
+  // The neighbour's trial ended three days ago.
+  await sql.query(
+    `insert into revenue_snapshots (snapshot_date, mrr, arr, active_subscriptions, trial_count)
+     select $1::date - ago, mrr, mrr * 12, 1, case when ago between 4 and 17 then 1 else 0 end
+     from generate_series(1, 30) as ago cross join lateral (
+       select sum(internal.monthly_income(id)) as mrr from internal.clients where id <> $2 or ago <= 3) as earned`,
+    [day(0), NEIGHBOUR_TENANT_ID],
+  )
+  await sql.query(
+    `insert into product_usage_signals
+       (tenant_id, signal_type, signal_value, plan_limit_value, utilisation_pct, recorded_at)
+     select tenant_id, signal_type, used, allowed, round(100.0 * used / allowed), $1
+     from tenant_subscriptions join subscription_plans as plan on plan.id = plan_id
+     cross join lateral (
+       select count(*) as stores, max(terminals) as terminals from internal.billed_stores where customer_id = tenant_id
+     ) as counted
+     cross join lateral (values
+       ('stores', stores, max_stores), ('terminals', counted.terminals, max_terminals_per_store)
+     ) as signal (signal_type, used, allowed)`,
+    [at(-1, '06:00')],
+  )
+  await sql.exec(
+    `insert into upgrade_recommendations (tenant_id, recommended_plan_id, reason_code, reason_text, urgency_score)
+     select signal.tenant_id, next.id, rtrim(signal_type, 's') || '_limit',
+       case signal_type when 'stores' then 'Stores' else 'Tills in the fullest store' end
+         || ': ' || signal_value || ' of ' || plan_limit_value || ' in ' || plan.name,
+       least(10, round(utilisation_pct / 10) - 2)
+     from product_usage_signals as signal
+     join tenant_subscriptions as subscription using (tenant_id) join subscription_plans as plan on plan.id = plan_id
+     left join lateral (
+       select id from subscription_plans
+       where is_active and not is_hidden and (monthly_price > plan.monthly_price or monthly_price is null)
+       order by monthly_price, sort_order limit 1) as next on true
+     where utilisation_pct >= 90`,
   )
 }
 

@@ -11,8 +11,8 @@ import type { BackendContext } from '../context'
  * and overwriting makes a new one: who reads the old one reads it to its end.
  */
 export interface FileStore {
-  /** Gives the version by which the row names the file. */
-  write(content: Uint8Array): Promise<string>
+  /** Gives the version by which the row names the file. What is too large to be held in memory comes in pieces. */
+  write(content: Uint8Array | AsyncIterable<Uint8Array>): Promise<string>
   copy(version: string): Promise<string>
   /** Null when the file is gone. */
   read(version: string, start: number, end: number): Promise<ReadableStream | Uint8Array<ArrayBuffer> | null>
@@ -45,6 +45,19 @@ function withSeeded(store: FileStore): FileStore {
   }
 }
 
+export async function readPart(
+  files: FileStore,
+  version: string,
+  begins: number,
+  length: number,
+): Promise<Uint8Array<ArrayBuffer> | null> {
+  const content = await files.read(version, begins, begins + length - 1)
+  return content && new Uint8Array(await new Response(content).arrayBuffer())
+}
+
+const piecesOf = (content: Uint8Array | AsyncIterable<Uint8Array>) =>
+  content instanceof Uint8Array ? [content] : content
+
 function inMemory(): FileStore {
   const files = new Map<string, Uint8Array<ArrayBuffer>>()
   const add = (content: Uint8Array<ArrayBuffer>) => {
@@ -53,7 +66,11 @@ function inMemory(): FileStore {
     return version
   }
   return {
-    write: async (content) => add(new Uint8Array(content)),
+    async write(content) {
+      const pieces: Uint8Array[] = []
+      for await (const piece of piecesOf(content)) pieces.push(piece)
+      return add(new Uint8Array(Buffer.concat(pieces)))
+    },
     copy: async (version) => add(files.get(version)!),
     read: async (version, start, end) => files.get(version)?.subarray(start, end + 1) ?? null,
     async remove(versions) {
@@ -85,7 +102,8 @@ function inFolder(folder: string): FileStore {
       complete(async (draft) => {
         const file = await open(draft, 'w')
         try {
-          await file.writeFile(content)
+          // Each call goes on where the last one ended.
+          for await (const piece of piecesOf(content)) await file.writeFile(piece)
           // The row that names the file may survive a power cut, so the file must too.
           await file.sync()
         } finally {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { BackendContext } from '../context'
 import type { Sql } from '../db/database'
 import type { Caller } from '../identity'
-import { filesOf } from './files'
+import { filesOf, readPart } from './files'
 import { addObject, checkName, describeContent } from './objects'
 
 /** Each file gets a name of its own, so what is under it never changes. */
@@ -43,4 +43,19 @@ export async function removeFolder(
     [bucketId, `${folder}/`],
   )
   await filesOf(context).remove(rows.map(({ version }) => version))
+}
+
+/** For a server function, which has to know who may read it. */
+export async function readStoredPart(
+  context: BackendContext,
+  bucketId: string,
+  name: string,
+  begins: number,
+  length: number,
+): Promise<Uint8Array<ArrayBuffer> | null> {
+  const { rows } = await context.db.query<{ version: string }>(
+    'select version from storage.objects where bucket_id = $1 and name = $2',
+    [bucketId, name],
+  )
+  return rows[0] ? readPart(filesOf(context), rows[0].version, begins, length) : null
 }

@@ -5226,20 +5226,24 @@ export type Database = {
         backup_name: string | null
         backup_scope: string | null
         branch_id: string | null
+        company: string | null
         compressed_bytes: number | null
         created_at: string
         customer_id: string | null
         id: string
         notes: string | null
+        place: string | null
         record_counts: Json | null
+        records: number | null
         restored_at: string | null
         size_bytes: number | null
         status: string | null
         storage_bucket: string | null
         storage_path: string | null
+        table_count: number | null
         tables_included: string[] | null
         terminal_id: string | null
-      }, never, never, [
+      }, never, 'table_count', [
         Link<'system_backups_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'system_backups_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
         Link<'system_backups_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
@@ -6005,6 +6009,31 @@ export type Database = {
         Link<'staff_attendance_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
       ]
       }
+      billed_companies: {
+      Row: {
+        bank_account_holder: string | null
+        bank_account_number: string | null
+        bank_account_type: string | null
+        bank_branch_code: string | null
+        bank_name: string | null
+        billing_address: string | null
+        billing_contact_name: string | null
+        billing_email: string | null
+        billing_phone: string | null
+        client: string | null
+        debit_order_active: boolean
+        debit_order_day: number | null
+        debtor_code: string
+        id: string
+        mailed_to: string | null
+        notes: string | null
+        payment_method: string | null
+        send_proforma: boolean
+        send_tax_invoice: boolean
+        vat_number: string | null
+      }
+      Relationships: []
+      }
       client_agreements: {
       Row: {
         amount: number | null
@@ -6347,6 +6376,30 @@ export type Database = {
       }
       Relationships: []
       }
+      online_payments: {
+      Row: {
+        amount: number | null
+        bank_name: string | null
+        client: string | null
+        created_at: string | null
+        id: string | null
+        plan: string | null
+        status: string | null
+        transaction_reference: string | null
+      }
+      Relationships: []
+      }
+      open_failed_charges: {
+      Row: {
+        amount: number
+        client: string | null
+        failed_at: string
+        id: string
+        reason: string | null
+        retry_count: number
+      }
+      Relationships: []
+      }
       patron_app_orders: {
       Row: {
         branch_id: string
@@ -6451,6 +6504,39 @@ export type Database = {
         Link<'stock_units_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]
       }
+      subscribers: {
+      Row: {
+        client: string | null
+        created_at: string | null
+        id: string | null
+        monthly: number | null
+        plan: string | null
+        status: string | null
+      }
+      Relationships: []
+      }
+      subscription_papers: {
+      Row: {
+        amount: number | null
+        client: string | null
+        created_at: string | null
+        discount_amount: number | null
+        document_type: string | null
+        due_date: string | null
+        id: string | null
+        invoice_number: string | null
+        issued_at: string | null
+        payment_link: string | null
+        status: string | null
+        subtotal: number | null
+        tax_amount: number | null
+        tenant_id: string | null
+      }
+      Relationships: [
+        Link<'subscription_invoices_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
+        Link<'subscription_invoices_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
+      ]
+      }
       suppliers: {
       Row: {
         created_at: string
@@ -6499,6 +6585,31 @@ export type Database = {
       Relationships: [
         Link<'terminals_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
       ]
+      }
+      upsell_opportunities: {
+      Row: {
+        client: string | null
+        created_at: string | null
+        id: string | null
+        monthly_price: number | null
+        plan: string | null
+        reason: string | null
+        reason_text: string | null
+        urgency_score: number | null
+      }
+      Relationships: []
+      }
+      usage_signals: {
+      Row: {
+        client: string | null
+        id: string | null
+        plan_limit_value: number | null
+        recorded_at: string | null
+        signal: string | null
+        signal_value: number | null
+        utilisation_pct: number | null
+      }
+      Relationships: []
       }
       v_ai_billing_itemized: {
       Row: {
@@ -6622,6 +6733,7 @@ export type Database = {
       ai_usage: { Args: { _tenant_id?: string | null }; Returns: { tenant_id: string; tenant_name: string; feature: string; calls: number; units: number; last_call: string }[] }
       ai_usage_figures: { Args: { _hours: number; _tenant?: string | null; _feature?: string | null }; Returns: Json }
       amend_day_end: { Args: { p_branch_id: string; p_trading_date: string }; Returns: undefined }
+      announce_to_clients: { Args: { _id: string; _title: string; _message: string; _clients: string[] }; Returns: number }
       arrange_tiles: { Args: { _branch_id: string; _tiles: Json }; Returns: boolean }
       assign_modifier_group_bulk: { Args: { _modifier_group_id: string; _category_ids?: string[] | null; _department_group_ids?: string[] | null; _product_ids?: string[] | null; _replace?: boolean | null }; Returns: number }
       attribute_sales_to_trading_day: { Args: { _branch_id: string; _trading_date: string; _window_end: string }; Returns: number[] }
@@ -6649,6 +6761,8 @@ export type Database = {
       clearing_ages: { Args: { _book_id: string }; Returns: Json }
       client_account: { Args: { p_client_id: string }; Returns: Json }
       client_activity: { Args: { p_client_id: string }; Returns: Json }
+      clients_joined_within: { Args: { _days: number[] }; Returns: number[] }
+      clients_wanting_news: { Args: { _clients: string[] }; Returns: number }
       cloud_usage_figures: { Args: never; Returns: Json }
       company_sales: { Args: { _customer_id: string; _from: string; _to: string; _days: number }; Returns: Json }
       confirm_subscription_payment: { Args: { p_tenant_subscription_id: string }; Returns: boolean }
@@ -6726,6 +6840,7 @@ export type Database = {
       missing_stock: { Args: { _customer_id: string; _branch_id?: string | null; _is_demo?: boolean | null }; Returns: { branch_id: string; product_id: string }[] }
       move_store: { Args: { _branch_id: string; _franchisee_id?: string | null; _administrators?: string[] | null }; Returns: undefined }
       next_document_number: { Args: { p_tenant_id: string; p_branch_id: string; p_doc_type: string; p_prefix: string }; Returns: string }
+      online_people: { Args: { _ids: string[] }; Returns: { id: string; full_name: string; email: string; customer_id: string; customer_name: string }[] }
       outstanding_on_order: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; po_number: string; order_date: string; supplier_name: string; description: string; quantity: number; quantity_received: number; outstanding: number; value: number; backorder_closed_at: string; backorder_close_reason: string }[] }
       pay_waiter_commission: { Args: { _commission_id: string; _commission_amount: number; _tips_collected: number }; Returns: undefined }
       payroll_sums: { Args: { _tenant_id: string; _from: string; _to: string }; Returns: Json }
@@ -6796,6 +6911,7 @@ export type Database = {
       stock_losses: { Args: { _tenant_id: string; _from: string; _to: string; _branch_id?: string | null }; Returns: { product_id: string; product_name: string; sku: string; occurrences: number; shortage: number; loss: number }[] }
       stores_without_combos: { Args: { _tenant_id: string }; Returns: { combo_id: string; stores: string[] }[] }
       subscription_bill: { Args: { p_tenant_subscription_id: string }; Returns: Json }
+      subscription_health: { Args: never; Returns: Json }
       support_devices: { Args: { _keys: string[] }; Returns: { device_key: string; device_type: string; label: string; customer_name: string; branch_name: string }[] }
       uninvoiced_deliveries: { Args: { _supplier_id: string; _book_id?: string | null }; Returns: { id: string; grv_number: string; reference: string; received_at: string; amount: number }[] }
       unlisted_products: { Args: { _customer_id: string }; Returns: { product_id: string; name: string }[] }

@@ -89,6 +89,8 @@ type Settings<Row> = Named & {
    * failed (`attempt` of `useSave`) or somebody thought better of it.
    */
   markedActions?: readonly MenuAction<readonly Row[]>[]
+  /** Keeps marks where the page changes what the list holds, such as another span of time. Else they go with the list. */
+  marksOf?: string
   /** The page's own buttons in its heading; the main one stands last. */
   actions?: ReactNode
   searchPlaceholder?: string
@@ -163,7 +165,7 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
   const { title, columns, filters = noFilters, view, found, markedActions, fill = Boolean(title) } = props
   const label = props.label ?? title ?? ''
   const choice = useColumnChoice(`table-columns:${label}`)
-  const marks = useMarks(found)
+  const marks = useMarks(props.marksOf ? { ...found, list: props.marksOf } : found)
   const { printed, print } = usePrintedRows(found.rows ?? [])
   const shown = useMemo(
     () => columns.filter(({ key }, place) => place === 0 || !choice.isHidden(key)),

@@ -18,9 +18,14 @@ export function Facts({ facts, className }: { facts: readonly Fact[]; className?
 }
 
 /** The head of a document: names above values, side by side. */
-export function FactRow({ facts }: { facts: readonly Fact[] }) {
+export function FactRow({ facts, className }: { facts: readonly Fact[]; className?: string }) {
   return (
-    <dl className="grid grid-cols-2 gap-x-8 gap-y-3 border-y py-3 sm:grid-cols-3 xl:grid-cols-6">
+    <dl
+      className={cn(
+        'grid grid-cols-2 gap-x-8 gap-y-3 border-y py-3 sm:grid-cols-3 xl:grid-cols-6',
+        className,
+      )}
+    >
       {facts.map(({ label, value }) => (
         <div key={label} className="min-w-0">
           <dt className="text-muted-foreground text-xs">{label}</dt>

@@ -136,6 +136,7 @@ it('clears away what a run has left that was killed, and nothing of others', asy
     setting: () => undefined,
     read: rows as never,
     backendUrl: backend.url,
+    readFile: async () => null,
   })
   expect((await call('cleanup-robot-data', { dryRun: false })).error).toContain('trading at the moment')
   await rows(`update customers set created_at = now() - interval '1 hour' where code like 'ROBOT-%'`)

@@ -72,6 +72,13 @@ export interface AskCall<Input>
   read<Row>(text: string, params?: readonly unknown[]): Promise<Row[]>
   /** Where this backend answers its clients, without a slash at the end. */
   backendUrl: string
+  /** Part of a stored file, past all rules too; null when it is gone. */
+  readFile(
+    bucket: string,
+    path: string,
+    begins: number,
+    length: number,
+  ): Promise<Uint8Array<ArrayBuffer> | null>
 }
 
 /** `Input` is the schema of the body (or, for GET, of the query), from which callers learn what to send. */

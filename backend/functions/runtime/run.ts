@@ -7,7 +7,7 @@ import { isDatabaseError, type Sql } from '../../db/database'
 import { ANONYMOUS, type Caller, hasEnded, owesCode } from '../../identity'
 import { queueEmail, queueSms } from '../../outbox'
 import { signedAddress } from '../../storage/sign'
-import { removeFolder, storePublicFile } from '../../storage/store'
+import { readStoredPart, removeFolder, storePublicFile } from '../../storage/store'
 import { type Access, type FunctionCall, Refusal, type ServerFunction } from './define'
 
 /** The embedded database serves nobody else meanwhile, so a function that hangs must not hold it for ever. */
@@ -105,7 +105,15 @@ async function askFirst(
       return (await sql.query<Row>(text, params)).rows
     })
   const { setting, publicUrl } = context
-  return ask!({ input: checked.data, request, address, setting, read, backendUrl: publicUrl() })
+  return ask!({
+    input: checked.data,
+    request,
+    address,
+    setting,
+    read,
+    readFile: (...part) => readStoredPart(context, ...part),
+    backendUrl: publicUrl(),
+  })
 }
 
 /** What anyone may call also answers a device whose session has ended, or whose person owes a code. */

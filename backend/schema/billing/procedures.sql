@@ -15,6 +15,20 @@ where subscription.status <> 'cancelled' and cancellation_requested_at is null
 -- Companies plan their payments, so the pro forma comes a week ahead.
 create function internal.days_of_notice() returns integer language sql immutable as $$ select 7 $$;
 
+-- The bill of the period that begins on this day. One that was withdrawn with a notice is opened again.
+create function internal.open_bill(_subscription_id uuid, _billing_date date, _bill jsonb) returns uuid
+language plpgsql set search_path = public as $$
+begin
+  insert into subscription_billing_runs as run (tenant_subscription_id, billing_date, amount, bill)
+  values (_subscription_id, _billing_date, (_bill ->> 'total')::numeric, _bill)
+  on conflict (tenant_subscription_id, billing_date) do update
+    set status = 'pending', amount = excluded.amount, bill = excluded.bill
+    where run.status = 'cancelled';
+  return (
+    select id from subscription_billing_runs
+    where tenant_subscription_id = _subscription_id and billing_date = _billing_date);
+end $$;
+
 -- Opens bills that fall due within a week, some at a time, and says how many. What costs nothing needs none: its period just
 -- goes on.
 create function internal.open_bills(_now timestamptz default now()) returns integer
@@ -38,13 +52,8 @@ begin
     if _subscription.total = 0 then
       perform internal.begin_period(_subscription.id, _subscription.next_billing_date);
     else
-      insert into subscription_billing_runs as run (tenant_subscription_id, billing_date, amount, bill)
-      values (_subscription.id, _subscription.next_billing_date, _subscription.total, _subscription.bill)
-      on conflict (tenant_subscription_id, billing_date) do update
-        set status = 'pending', amount = excluded.amount, bill = excluded.bill
-        where run.status = 'cancelled';
-      perform internal.issue_subscription_document(id, 'proforma') from subscription_billing_runs
-      where tenant_subscription_id = _subscription.id and billing_date = _subscription.next_billing_date;
+      perform internal.issue_subscription_document(
+        internal.open_bill(_subscription.id, _subscription.next_billing_date, _subscription.bill), 'proforma');
     end if;
     _done := _done + 1;
   end loop;
@@ -304,6 +313,16 @@ begin
   end if;
   return true;
 end $$;
+
+-- The same for what is paid for an agreement that was made by hand.
+create function internal.take_agreement_payment(_reference uuid, _amount numeric, _bank text) returns boolean
+language sql set search_path = public as $$
+  with paid as (
+    update payment_transactions set status = 'complete', bank_name = coalesce(_bank, bank_name)
+    where transaction_reference = _reference::text and amount = _amount
+    returning 1)
+  select exists (select from paid)
+$$;
 
 -- Who hasn't paid within his days of grace is marked on a day on which somebody can help him. Nothing stops for it: a person
 -- decides. Gives how many were marked or have ended.

@@ -59,7 +59,6 @@ create index on platform_subscriptions (customer_id, created_at desc);
 alter table payment_transactions
   add foreign key (subscription_id) references platform_subscriptions on delete set null;
 create index on payment_transactions (created_at desc);
-create index on payment_transactions (subscription_id);
 
 alter table debtor_billing_profiles add foreign key (tenant_id) references customers on delete cascade;
 

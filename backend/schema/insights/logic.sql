@@ -3,11 +3,10 @@ language sql immutable as $$
   select case when _billing_cycle in ('yearly', 'annually') then 12 when _billing_cycle = 'quarterly' then 3 else 1 end
 $$;
 
--- What a company's bill comes to a month from the day on which its trial is over, without VAT.
+-- What a company pays a month for its plan, without VAT.
 create function internal.monthly_plan_price(_customer_id uuid) returns numeric
 language sql stable set search_path = public as $$
-  select coalesce((bill ->> 'subtotal')::numeric - (bill ->> 'discount')::numeric, 0) / internal.cycle_months(billing_cycle)
-  from internal.chosen_plans as plan cross join lateral internal.subscription_bill(plan.id) as bill
+  select internal.monthly_bill(id) from internal.chosen_plans
   where tenant_id = _customer_id and standing in ('active', 'past_due')
 $$;
 

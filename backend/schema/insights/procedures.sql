@@ -36,7 +36,9 @@ begin
     with paid as materialized (
       select paid_at as at, subscription_invoices.amount
       from subscription_invoices join customers on customers.id = tenant_id
-      where subscription_invoices.status = 'paid' and paid_at >= _month and not is_demo),
+      where subscription_invoices.status = 'paid' and paid_at >= _month and not is_demo
+        -- The pro forma of the same bill is paid with it.
+        and document_type = 'tax_invoice'),
     joined as materialized (select created_at as at from internal.working_people where created_at >= _month),
     -- One row stands for all reports of its cause on a day.
     errors as materialized (

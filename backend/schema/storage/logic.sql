@@ -39,6 +39,14 @@ create policy product_images on storage.objects to authenticated
     where a.customer_id = any ((select access.tenants('manager', '{manage_products}'))::uuid[])))
   with check (false);
 
+-- Backups lie in the folder of their company, and in it in that of their store. The server alone adds any.
+create policy backups_read on storage.objects for select to authenticated
+  using (bucket_id = 'system-backups' and ((storage.foldername(name))[1] = any ((select access.tenants('admin'))::text[])
+    or (storage.foldername(name))[2] = any ((select access.branches('admin'))::text[])));
+create policy backups_removed on storage.objects for delete to authenticated
+  using (bucket_id = 'system-backups' and ((storage.foldername(name))[1] = any ((select access.tenants('admin'))::text[])
+    or (storage.foldername(name))[2] = any ((select access.branches('admin'))::text[])));
+
 create policy platform_files on storage.objects to authenticated
   using (bucket_id in ('academy-screenshots', 'product-images', 'system-backups', 'ticket-attachments')
     and (select access.is_operator()));

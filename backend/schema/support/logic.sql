@@ -98,3 +98,18 @@ end $$;
 create trigger note_till_action after insert on audit_logs
   for each row when (new.table_name = 'pos_terminal' and new.customer_id is not null)
   execute function note_till_action();
+
+-- Keys that begin with "__" count no records.
+create function describe_backup() returns trigger language plpgsql set search_path = public as $$
+begin
+  new.company := (select name from customers where id = new.customer_id);
+  new.place := case when new.backup_scope = 'global' then 'Entire system' else coalesce(
+    (select terminal_code from terminals where id = new.terminal_id),
+    (select name || coalesce(' (' || code || ')', '') from branches where id = new.branch_id),
+    new.company, 'Unknown') end;
+  new.records := (
+    select coalesce(sum(records::text::bigint), 0) from jsonb_each(new.record_counts) as counted(name, records)
+    where jsonb_typeof(records) = 'number' and not starts_with(name, '__'));
+  return new;
+end $$;
+create trigger describe_backup before insert on system_backups for each row execute function describe_backup();

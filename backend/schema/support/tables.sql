@@ -452,9 +452,15 @@ create table system_backups (
   customer_id uuid,
   branch_id uuid,
   terminal_id uuid,
+  -- What it covers, by the name that this had then: a backup outlives it.
+  place text,
+  company text,
+  -- All of `record_counts`.
+  records bigint,
   backup_name text,
   backup_scope text,
   tables_included text[],
+  table_count integer generated always as (coalesce(cardinality(tables_included), 0)) stored,
   record_counts jsonb,
   size_bytes bigint,
   compressed_bytes bigint,

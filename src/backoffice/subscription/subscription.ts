@@ -1,4 +1,5 @@
 import { backendClient } from '@/core/backendClient'
+import { openPaymentPage } from '@/core/openPaymentPage'
 import { readAllPages } from '@/core/readPages'
 import { callServerFunction } from '@/core/serverFunctions'
 import { reachedRow } from '@/core/writes'
@@ -118,20 +119,9 @@ export const cancelSubscription = ({ id, reason }: { id: string; reason: string 
 
 /** Takes the browser to the page on which the card is entered. */
 export async function goToPayment(subscriptionId: string): Promise<void> {
-  const { payment_url, payment_data } = await callServerFunction('payfast-create-subscription', {
-    tenant_subscription_id: subscriptionId,
-  })
-  const form = document.createElement('form')
-  form.method = 'POST'
-  form.action = payment_url
-  form.target = '_self'
-  for (const [name, value] of Object.entries(payment_data)) {
-    const field = document.createElement('input')
-    Object.assign(field, { type: 'hidden', name, value: String(value) })
-    form.append(field)
-  }
-  document.body.append(form)
-  form.submit()
+  openPaymentPage(
+    await callServerFunction('payfast-create-subscription', { tenant_subscription_id: subscriptionId }),
+  )
 }
 
 const DAY_MS = 24 * 60 * 60 * 1000

@@ -11,6 +11,7 @@ import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { LEADS_AWAY } from '@/ui/useAddress'
 import { agreementFigures } from './agreements/agreements'
 import { BILLING_SECTIONS } from './billingSections'
+import { PaymentReturnHandler } from './payments/PaymentReturnHandler'
 
 const SECTIONS = BILLING_SECTIONS.map(({ load, ...section }) => ({
   ...section,
@@ -39,6 +40,7 @@ export default function BillingPage() {
 
   return (
     <>
+      <PaymentReturnHandler />
       <PageHeader
         title="Platform Billing"
         subtitle={<span className="max-lg:hidden">Manage client subscriptions, payments & revenue</span>}

@@ -53,17 +53,14 @@ it('makes an agreement due again on its day, once the period is paid', async () 
   // Begun half past midnight on the 31st, while it was the 30th in London.
   const created_at = '2027-01-30T22:30:00Z'
   const month = await insert(db, 'platform_subscriptions', { customer_id: await company(), created_at })
-  const pay = (billing_date: string, status = 'complete') =>
-    insert(db, 'payment_transactions', { subscription_id: month, billing_date, status })
   const dayAfter = async (now: string) => {
     await db.query('select internal.move_paid_agreements($1)', [now])
     return value(db, 'select next_billing_date::text from platform_subscriptions where id = $1', month)
   }
   expect(await dayAfter('2027-02-28T10:00:00Z')).toBe('2027-02-28')
-  await pay('2027-02-28', 'pending')
+  await insert(db, 'payment_transactions', { subscription_id: month, billing_date: '2027-02-28' })
   expect(await dayAfter('2027-02-28T10:00:00Z')).toBe('2027-02-28')
-  await pay('2027-02-28')
-  await pay('2027-02-28')
+  await db.query(`update payment_transactions set status = 'complete' where subscription_id = $1`, [month])
   expect(await dayAfter('2027-02-27T10:00:00Z')).toBe('2027-02-28')
   expect(await dayAfter('2027-02-28T10:00:00Z')).toBe('2027-03-31')
   expect(await dayAfter('2027-04-30T10:00:00Z')).toBe('2027-03-31')

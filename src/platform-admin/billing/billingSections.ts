@@ -17,4 +17,7 @@ export const BILLING_SECTIONS: readonly BillingSection[] = [
     label: 'Tenant Subscriptions',
     load: () => import('./companies/CompanySubscriptionList'),
   },
+  { sub: 'invoicing', label: 'Invoicing & Debtors', load: () => import('./invoices/InvoicesAndDebtors') },
+  { sub: 'failed', label: 'Failed Charges', load: () => import('./payments/FailedCharges') },
+  { sub: 'payments', label: 'Payment History', load: () => import('./payments/PaymentHistory') },
 ]

@@ -6,5 +6,6 @@ export default officePage({
   title: 'Marketing & CRM',
   icon: Megaphone,
   portals: ['admin'],
-  words: 'leads campaigns',
+  words: 'leads campaigns outreach trial emails online',
+  load: () => import('../marketing/MarketingCrm'),
 })

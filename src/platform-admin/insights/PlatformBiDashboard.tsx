@@ -1,9 +1,9 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { Freshness } from '@/backoffice/frame/Freshness'
-import { ReportExportRegistry } from '@/reports/output/exportRegistry'
 import { ReportActions } from '@/reports/output/ReportActions'
 import { ReportChart } from '@/reports/output/ReportChart'
+import { usePaperFigures } from '@/reports/output/usePaperFigures'
 import { titled } from '@/shared/capitals'
 import { count, money, percent } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
@@ -88,7 +88,10 @@ function Figures({ portfolio, days, onDays }: FiguresProps) {
       `${count(tickets.open)} open • ${count(tickets.critical)} critical`,
     ],
   ] as const
-  usePaper(figures)
+  usePaperFigures(
+    FIGURES,
+    figures.map(([label, value, note]) => ({ label, value, note })),
+  )
   return (
     <>
       <div data-report-table-id={FIGURES}>
@@ -129,20 +132,4 @@ function Figures({ portfolio, days, onDays }: FiguresProps) {
       </div>
     </>
   )
-}
-
-/** The figures stand on paper as its first table. */
-function usePaper(figures: readonly (readonly [label: string, value: string, note: string])[]) {
-  const summary = JSON.stringify(figures.map(([label, value, note]) => ({ label, value, note })))
-  useEffect(() => {
-    ReportExportRegistry.setTable(FIGURES, {
-      columns: [
-        { key: 'label', label: 'Summary' },
-        { key: 'value', label: '', align: 'right' },
-        { key: 'note', label: '' },
-      ],
-      rows: JSON.parse(summary),
-    })
-    return () => ReportExportRegistry.removeTable(FIGURES)
-  }, [summary])
 }

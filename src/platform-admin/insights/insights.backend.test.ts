@@ -26,14 +26,15 @@ const person = async (customer_id: string, role?: string) => {
 
 it('counts 520 companies with all that is theirs, and nothing that only looks like it', async () => {
   const before = await loadPlatformCounts()
+  const earlier = await platformActivity.queryFn()
   await db.exec(`
     with companies as (
       insert into customers (name, created_at) select 'Client ' || n, '2019-03-05' from generate_series(1, 520) n returning id),
     stores as (insert into branches (customer_id, name, code) select id, 'Main', 'M' from companies),
     people as (insert into profiles (customer_id) select id from companies, generate_series(1, 3) returning id),
     roles as (insert into user_roles (user_id, role) select id, 'cashier' from people)
-    insert into subscription_invoices (tenant_id, status, paid_at, tax_amount, amount)
-    select id, 'paid', now(), 150, 1150 from companies`)
+    insert into subscription_invoices (tenant_id, document_type, status, paid_at, tax_amount, amount)
+    select id, type, 'paid', now(), 150, 1150 from companies, unnest(array['proforma', 'tax_invoice']) as type`)
   const [demo, gone, open] = [
     await company({ is_demo: true }),
     await company({ is_active: false }),
@@ -62,7 +63,11 @@ it('counts 520 companies with all that is theirs, and nothing that only looks li
   })
 
   const { size, invoices, revenue, days } = await platformActivity.queryFn()
-  expect({ size, invoices, revenue }).toEqual({ size: after, invoices: 520, revenue: 598_000 })
+  expect({ size, invoices, revenue }).toEqual({
+    size: after,
+    invoices: earlier.invoices + 520,
+    revenue: earlier.revenue + 598_000,
+  })
   expect(days).toHaveLength(30)
   expect(days.at(-1)).toMatchObject({
     day: new Date().toISOString().slice(5, 10),

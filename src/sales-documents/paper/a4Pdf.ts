@@ -207,13 +207,16 @@ function drawSignatures(paper: Paper): void {
   paper.y += 5
 }
 
+/** More would run off the page. */
+const FOOT_LINES = 2
+
 function drawFeet({ pdf }: Paper, { title, number, layout }: A4Document): void {
   const y = PAGE.height - 13
   for (let page = 1; page <= pdf.getNumberOfPages(); page++) {
     pdf.setPage(page).setDrawColor('#cccccc').setLineWidth(0.2).line(PAGE.margin, y, RIGHT, y)
     pdf.setFont('helvetica', 'normal').setFontSize(8.5).setTextColor(GREY)
-    const [note = ''] = pdf.splitTextToSize(paperText(layout.footer_note ?? ''), WIDTH * 0.6) as string[]
-    pdf.text(note, PAGE.margin, y + 4)
+    const note = pdf.splitTextToSize(paperText(layout.footer_note ?? ''), WIDTH * 0.6) as string[]
+    pdf.text(note.slice(0, FOOT_LINES), PAGE.margin, y + 4)
     pdf.text(paperText(`${title} ${number}`), RIGHT, y + 4, { align: 'right' })
   }
 }

@@ -6,6 +6,7 @@ import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
+import { PayNowButton } from '../payments/PayNowButton'
 import { AgreementForm } from './AgreementForm'
 import { type Agreement, agreements, CYCLES, switchAgreement } from './agreements'
 
@@ -13,7 +14,14 @@ const COLUMNS: DataColumn<Agreement>[] = [
   { key: 'client', header: 'Client', searchable: true, cell: ({ client }) => client ?? 'Unknown' },
   { key: 'plan_name', header: 'Plan', searchable: true, hideOnPhone: true },
   { key: 'billing_cycle', header: 'Cycle', width: 110, sortable: false, hideOnPhone: 'entirely' },
-  { key: 'amount', header: 'Amount', width: 130, numeric: true, cell: ({ amount }) => money(amount) },
+  {
+    key: 'amount',
+    header: 'Amount',
+    width: 130,
+    numeric: true,
+    hideOnPhone: true,
+    cell: ({ amount }) => money(amount),
+  },
   {
     key: 'next_billing_date',
     header: 'Next Billing',
@@ -28,6 +36,14 @@ const COLUMNS: DataColumn<Agreement>[] = [
     sortable: false,
     hideOnPhone: true,
     cell: ({ status }) => <State needs={status === 'suspended' ? 'soon' : undefined}>{status}</State>,
+  },
+  {
+    key: 'payment',
+    header: 'Payment',
+    width: 145,
+    sortable: false,
+    csv: false,
+    cell: ({ id, status }) => status === 'active' && <PayNowButton subscriptionId={id} />,
   },
 ]
 

@@ -1,6 +1,9 @@
 import { BarChart3, TrendingUp } from 'lucide-react'
 import { officePage } from '@/backoffice/tabs/officePage'
 
+/** One page for both, so that it stays open when somebody goes from one to the other. */
+const load = () => import('./RevenueGrowthPage')
+
 export default [
   officePage({
     key: 'revenue',
@@ -8,6 +11,7 @@ export default [
     icon: BarChart3,
     portals: ['admin'],
     words: 'income mrr',
+    load,
   }),
   officePage({
     key: 'upsell',
@@ -15,5 +19,6 @@ export default [
     icon: TrendingUp,
     portals: ['admin'],
     words: 'income mrr',
+    load,
   }),
 ]

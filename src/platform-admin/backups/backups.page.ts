@@ -7,4 +7,5 @@ export default officePage({
   icon: Shield,
   portals: ['branch', 'customer', 'admin'],
   words: 'export recover',
+  load: () => import('./BackupRestoreManager'),
 })

@@ -1,0 +1,168 @@
+import { Lock, Shield } from 'lucide-react'
+import { useState } from 'react'
+import { isAdministratorRole } from '@/backoffice/permissions/rightsWatch'
+import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
+import { useAuth } from '@/core/session/AuthProvider'
+import { isOperatorRole } from '@/core/session/operatorRole'
+import { capitalised } from '@/shared/capitals'
+import { count, dateTime } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { confirm } from '@/ui/confirm'
+import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
+import { FormDialog } from '@/ui/record/FormDialog'
+import { useSave } from '@/ui/record/useSave'
+import { State } from '@/ui/State'
+import { RefreshButton } from '../audits/RefreshButton'
+import { RecordFacts } from '../privacy/RecordFacts'
+import { deleteBackups, downloadBackup, type RestorePoint, restorePoints, sizeText } from './backups'
+import { CreateBackups } from './CreateBackups'
+import { RestoreDialog } from './RestoreDialog'
+import { SCOPES } from './scopes'
+
+const NEEDS: Record<string, 'soon' | 'now' | undefined> = {
+  completed: undefined,
+  restored: undefined,
+  partial: 'soon',
+}
+const stateOf = ({ status }: RestorePoint) => (
+  <State needs={status && status in NEEDS ? NEEDS[status] : 'now'}>{capitalised(status ?? 'unknown')}</State>
+)
+const scopeOf = ({ backup_scope }: RestorePoint) => SCOPES[backup_scope ?? ''] ?? backup_scope
+
+const COMPANY: DataColumn<RestorePoint> = {
+  key: 'company',
+  header: 'Company',
+  searchable: true,
+  sortable: false,
+  hideOnPhone: 'entirely',
+}
+
+const columnsWith = (...own: DataColumn<RestorePoint>[]): DataColumn<RestorePoint>[] => [
+  { key: 'place', header: 'Restore Point', searchable: true, sortable: false },
+  ...own,
+  { key: 'backup_name', header: 'Label', searchable: true, sortable: false, hideOnPhone: 'entirely' },
+  {
+    key: 'backup_scope',
+    header: 'Scope',
+    sortable: false,
+    width: 100,
+    hideOnPhone: 'entirely',
+    cell: scopeOf,
+  },
+  {
+    key: 'records',
+    header: 'Records',
+    numeric: true,
+    sortable: false,
+    width: 100,
+    hideOnPhone: 'entirely',
+    cell: ({ records }) => count(records),
+  },
+  { key: 'status', header: 'Status', sortable: false, width: 110, cell: stateOf },
+  {
+    key: 'created_at',
+    header: 'Date',
+    width: 150,
+    hideOnPhone: true,
+    cell: ({ created_at }) => dateTime(created_at),
+  },
+]
+const COLUMNS = { ofOperator: columnsWith(COMPANY), ofCompany: columnsWith() }
+
+const FILTERS: DataFilter<RestorePoint>[] = [
+  {
+    key: 'backup_scope',
+    label: 'Scope',
+    kind: 'choice',
+    options: Object.entries(SCOPES).map(([value, label]) => ({ value, label })),
+  },
+]
+
+export default function BackupRestoreManager() {
+  const { userRole } = useAuth()
+  if (!isAdministratorRole(userRole)) {
+    return (
+      <NoticeCard icon={Lock} title="Restricted" text="Backups are made and restored by administrators." />
+    )
+  }
+  return <Backups isOperator={isOperatorRole(userRole)} />
+}
+
+function Backups({ isOperator }: { isOperator: boolean }) {
+  const [isCreating, setCreating] = useState(false)
+  const [restore, setRestore] = useState<{ point: RestorePoint; restores: boolean } | null>(null)
+  const [opened, open] = useState<RestorePoint | null>(null)
+  const downloading = useSave(downloadBackup, { failure: 'Download failed' })
+  const deleting = useSave(deleteBackups, {
+    success: (gone) => (gone === 1 ? 'Backup deleted' : `${count(gone)} backups deleted`),
+    failure: 'Failed to delete',
+    refresh: ['system_backups'],
+  })
+  async function askToDelete(points: readonly RestorePoint[]) {
+    const isOne = points.length === 1
+    const agreed = await confirm({
+      title: isOne ? 'Delete Backup?' : `Delete ${count(points.length)} backups?`,
+      consequence: `${isOne ? 'This backup' : 'These backups'} will be permanently deleted.`,
+      action: 'Delete',
+      destructive: true,
+    })
+    return agreed && deleting.attempt(points)
+  }
+  return (
+    <>
+      <DataTable
+        title="Backup & Restore"
+        source={restorePoints}
+        columns={isOperator ? COLUMNS.ofOperator : COLUMNS.ofCompany}
+        filters={FILTERS}
+        defaultSort={{ key: 'created_at', direction: 'desc' }}
+        searchPlaceholder="Search place or label..."
+        toolbar={<RefreshButton tables={['system_backups']} />}
+        actions={<Button onClick={() => setCreating(true)}>Backup Everything</Button>}
+        empty={{
+          icon: Shield,
+          title: 'No backups yet',
+          description: 'Click "Backup Everything" to create your first full backup.',
+        }}
+        onRowClick={open}
+        rowMenu={(point) => [
+          Boolean(point.storage_path) && { label: 'Download', onSelect: () => downloading.mutate(point) },
+          Boolean(point.storage_path) && {
+            label: 'Dry Run',
+            onSelect: () => setRestore({ point, restores: false }),
+          },
+          Boolean(point.storage_path) && {
+            label: 'Restore',
+            onSelect: () => setRestore({ point, restores: true }),
+          },
+          { label: 'Delete', destructive: true, onSelect: () => askToDelete([point]) },
+        ]}
+        markedActions={[{ label: 'Delete', destructive: true, onSelect: askToDelete }]}
+      />
+      <FormDialog open={isCreating} onClose={() => setCreating(false)}>
+        <CreateBackups />
+      </FormDialog>
+      {restore && <RestoreDialog {...restore} onClose={() => setRestore(null)} />}
+      {opened && (
+        <RecordFacts
+          title={opened.place}
+          text={opened.notes?.replace(/^FAILED — /, '') ?? null}
+          onClose={() => open(null)}
+          facts={[
+            { label: 'Label', value: opened.backup_name },
+            { label: 'Scope', value: scopeOf(opened) },
+            { label: 'Status', value: stateOf(opened) },
+            { label: 'Date', value: dateTime(opened.created_at) },
+            { label: 'Tables', value: count(opened.table_count) },
+            { label: 'Records', value: count(opened.records) },
+            { label: 'Size', value: sizeText(opened.size_bytes) },
+            {
+              label: 'Stored as',
+              value: opened.storage_path ? sizeText(opened.compressed_bytes) : 'No file',
+            },
+          ]}
+        />
+      )}
+    </>
+  )
+}

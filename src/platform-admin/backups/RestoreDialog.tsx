@@ -1,0 +1,170 @@
+import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
+import { type ReactNode, useState } from 'react'
+import { failureText, isNoReply } from '@/shared/failures/failures'
+import { count } from '@/shared/officeText'
+import { Alert } from '@/ui/Alert'
+import { Button } from '@/ui/Button'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/Dialog'
+import { LoadError } from '@/ui/LoadError'
+import { Progress } from '@/ui/Progress'
+import { notify } from '@/ui/toast'
+import { isWriting, type RestorePoint, type RestoreProgress, type RestoreReport, runRestore } from './backups'
+import { ReportFacts } from './ReportFacts'
+import { SCOPES } from './scopes'
+
+interface RestoreDialogProps {
+  point: RestorePoint
+  /** Whether it leads to a restore, or only shows what one would do. */
+  restores: boolean
+  onClose: () => void
+}
+
+const PREVIEW = 'restore-preview'
+
+/** Compares a backup with what is there now, says what would be written, and writes it once somebody agrees. */
+export function RestoreDialog({ point, restores, onClose }: RestoreDialogProps) {
+  const client = useQueryClient()
+  const isGlobal = point.backup_scope === 'global'
+  const [progress, setProgress] = useState<RestoreProgress | null>(null)
+  const [stopper] = useState(() => new AbortController())
+  const preview = useQuery({
+    queryKey: [PREVIEW, point.id],
+    queryFn: ({ signal }) => runRestore(point.id, { dryRun: true, signal, onProgress: setProgress }),
+    // Shops go on selling: what it says is true for the moment in which it was asked.
+    gcTime: 0,
+    staleTime: Number.POSITIVE_INFINITY,
+    retry: false,
+  })
+  const restoring = useMutation({
+    mutationFn: () =>
+      runRestore(point.id, { dryRun: false, signal: stopper.signal, onProgress: setProgress }),
+    onMutate: () => setProgress(null),
+    // Whatever page was looked at may show something that came back.
+    onSettled: () => client.invalidateQueries({ predicate: ({ queryKey }) => queryKey[0] !== PREVIEW }),
+    onError(error) {
+      if (error !== stopper.signal.reason) return
+      notify(
+        isGlobal
+          ? 'The restore was stopped. Companies that it had reached stay restored.'
+          : 'The restore was stopped. Nothing has changed.',
+      )
+      onClose()
+    },
+  })
+  /** The dialog stays until it is known whether the restore was stopped in time. */
+  const close = () => (restoring.isPending ? stopper.abort() : onClose())
+  const isTooLate = restoring.isPending && progress !== null && isWriting(progress)
+
+  const scope = SCOPES[point.backup_scope ?? ''] ?? 'System'
+  const asks = restores && !restoring.data
+  const found = preview.data
+  return (
+    <Dialog open onOpenChange={(isOpen) => isOpen || close()}>
+      <DialogContent>
+        <DialogHeader>
+          <DialogTitle>
+            {asks ? `Restore This ${scope} Backup?` : restoring.data ? 'Restore Results' : 'Dry Run Results'}
+          </DialogTitle>
+          <DialogDescription>
+            {[point.place, point.backup_name].filter(Boolean).join(' — ')}
+          </DialogDescription>
+        </DialogHeader>
+        <DialogBody className="grid gap-4">
+          {restoring.isPending ? (
+            <Reading progress={progress}>
+              {isTooLate
+                ? 'Writing what is missing or has changed. This can’t be stopped any more.'
+                : 'Comparing the backup with what is there now. Then it is written.'}
+            </Reading>
+          ) : restoring.data ? (
+            <ReportFacts report={restoring.data} />
+          ) : preview.error ? (
+            <LoadError what="The comparison" error={preview.error} onRetry={preview.refetch} />
+          ) : !found ? (
+            <Reading progress={progress}>
+              Comparing the backup with what is there now. Nothing is changed.
+            </Reading>
+          ) : (
+            <>
+              {restoring.error && (
+                <Alert variant="destructive" title="Restore Failed">
+                  {failureText(restoring.error)}
+                  {isNoReply(restoring.error) && ' It may be restored all the same: then the list says so.'}
+                </Alert>
+              )}
+              {restores && <WhatHappens report={found} />}
+              <ReportFacts report={found} />
+            </>
+          )}
+        </DialogBody>
+        <DialogFooter>
+          <Button variant="outline" disabled={isTooLate} onClick={close}>
+            {asks ? 'Cancel' : 'Dismiss'}
+          </Button>
+          {asks && (
+            <Button
+              disabled={!found || found.totalRestored === 0 || restoring.isPending}
+              onClick={() => restoring.mutate()}
+            >
+              {restoring.isPending ? 'Restoring...' : 'Yes, Restore'}
+            </Button>
+          )}
+        </DialogFooter>
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function Reading({ progress, children }: { progress: RestoreProgress | null; children: ReactNode }) {
+  const { rowsRead, rowsInAll } = progress ?? {}
+  return (
+    <div className="grid gap-2 py-4">
+      <p>{children}</p>
+      <Progress
+        label="Records compared"
+        value={rowsRead === rowsInAll ? null : (rowsRead ?? null)}
+        max={rowsInAll}
+      />
+      <p className="text-muted-foreground text-xs tabular-nums">
+        {progress ? `${count(rowsRead)} of ${count(rowsInAll)} records compared` : 'Reading the file'}
+      </p>
+    </div>
+  )
+}
+
+function WhatHappens({
+  report: { totalRestored, tablesWithErrors, membersBack },
+}: {
+  report: RestoreReport
+}) {
+  if (totalRestored === 0) {
+    return (
+      <p>
+        {tablesWithErrors > 0
+          ? 'Nothing can be restored. Why not stands with the tables below.'
+          : 'Nothing is missing, and nothing has changed since: there is nothing to restore.'}
+      </p>
+    )
+  }
+  return (
+    <ul className="grid list-disc gap-1.5 pl-5">
+      <li>Products, prices, menus, layouts and settings are set back to what they were.</li>
+      <li>Sales, stock, journals, documents and members only come back where they are missing.</li>
+      <li>Roles, PINs, passwords and devices stay as they are now.</li>
+      {membersBack > 0 && (
+        <li className="font-semibold">
+          {count(membersBack)} {membersBack === 1 ? 'member returns' : 'members return'}. Some may have asked
+          to be erased since.
+        </li>
+      )}
+    </ul>
+  )
+}

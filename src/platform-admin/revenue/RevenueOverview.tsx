@@ -1,0 +1,105 @@
+import { useQuery } from '@tanstack/react-query'
+import { useLocation, useNavigate } from 'react-router'
+import { ReportChart } from '@/reports/output/ReportChart'
+import { usePaperFigures } from '@/reports/output/usePaperFigures'
+import { count, day, money } from '@/shared/officeText'
+import { Figure, FigureRow } from '@/ui/Figure'
+import { LoadError } from '@/ui/LoadError'
+import { Section } from '@/ui/Section'
+import { Skeleton } from '@/ui/Skeleton'
+import { useAddress } from '@/ui/useAddress'
+import { BREAKDOWNS, type Breakdown, revenueSnapshots, trendOf } from './revenue'
+import { SubscriptionBreakdown } from './SubscriptionBreakdown'
+
+/** Stands in the address while the clients behind a figure are looked at. */
+const OPENED = 'breakdown'
+
+export function RevenueOverview() {
+  const [params, change] = useAddress()
+  const { key } = useLocation()
+  const navigate = useNavigate()
+  const { data: snapshots, error, refetch } = useQuery(revenueSnapshots)
+  const [previous, current] = [snapshots?.at(-2), snapshots?.at(-1)]
+  const figures = [
+    {
+      breakdown: 'mrr',
+      label: 'MRR',
+      value: money(current?.mrr ?? 0),
+      trend: trendOf(current?.mrr, previous?.mrr),
+      hint: 'Click to view breakdown',
+    },
+    {
+      breakdown: 'arr',
+      label: 'ARR',
+      value: money(current?.arr ?? 0),
+      trend: trendOf(current?.arr, previous?.arr),
+      hint: 'Click to view breakdown',
+    },
+    {
+      breakdown: 'active',
+      label: 'Active Subscriptions',
+      value: count(current?.active_subscriptions ?? 0),
+      trend: null,
+      hint: 'Click to view details',
+    },
+    {
+      breakdown: 'trials',
+      label: 'Trials',
+      value: count(current?.trial_count ?? 0),
+      trend: null,
+      hint: 'Click to view details',
+    },
+  ]
+  const paper = usePaperFigures(
+    'revenue-figures',
+    figures.map(({ trend, ...figure }) => ({ ...figure, note: trend ?? '' })),
+  )
+  if (error && !snapshots) return <LoadError what="The revenue" error={error} onRetry={refetch} />
+  if (!snapshots) return <Skeleton className="h-96" />
+
+  const opened = params.get(OPENED)
+  // Closing and Back are the same step, unless the address was opened with the dialog in it.
+  const close = () => (key === 'default' ? change((next) => next.delete(OPENED)) : void navigate(-1))
+  return (
+    <div className="grid grid-cols-1 gap-6">
+      <div className="grid gap-2">
+        <div data-report-table-id={paper}>
+          <FigureRow>
+            {figures.map(({ breakdown, trend, hint, ...figure }) => (
+              <Figure
+                key={breakdown}
+                {...figure}
+                note={trend ?? hint}
+                to={`?${new URLSearchParams([...params, [OPENED, breakdown]])}`}
+              />
+            ))}
+          </FigureRow>
+        </div>
+        <p className="text-muted-foreground text-xs">
+          {current
+            ? `As counted on ${day(current.snapshot_date)}, without VAT.`
+            : 'Nothing was counted yet. The clients behind each figure are there all the same.'}
+        </p>
+      </div>
+      {snapshots.length > 1 && (
+        <Section title="MRR Trend">
+          <ReportChart
+            type="area"
+            data={snapshots.map(({ snapshot_date, mrr }) => ({ day: day(snapshot_date), mrr }))}
+            xKey="day"
+            series={[{ key: 'mrr', label: 'MRR' }]}
+            currency
+            height={300}
+          />
+        </Section>
+      )}
+      {opened && opened in BREAKDOWNS && (
+        <SubscriptionBreakdown
+          breakdown={opened as Breakdown}
+          total={(opened === 'arr' ? current?.arr : current?.mrr) ?? 0}
+          onClose={close}
+        />
+      )}
+    </div>
+  )
+}

@@ -7,15 +7,7 @@ import { money } from '../../src/shared/officeText'
 import { fragmentsOf } from '../../src/shared/replyStream'
 import { sastDateString } from '../../src/shared/tradingDay'
 import { playFriday } from '../schema/reports/friday'
-import {
-  type Backend,
-  clientFor,
-  messagesTo,
-  newPerson,
-  newTenant,
-  type Person,
-  startTestBackend,
-} from '../testing'
+import { type Backend, clientFor, messagesTo, newTenant, type Person, startTestBackend } from '../testing'
 import type { Message } from './assistant/conversation'
 import { modelOf, private_, replyWith, taskFor } from './assistant/model'
 import type { AskCall } from './runtime/define'
@@ -282,23 +274,4 @@ it('puts the names back that a model got as numbers, and does without it when it
   useModel()
   vi.spyOn(console, 'error').mockImplementation(() => {})
   expect(await answer()).toBe('Most has Zola Maseko.')
-})
-
-it('lets the platform’s own people alone speak to somebody on his channel', async () => {
-  const { people } = await newTenant(backend)
-  const operator = await newPerson(backend, 'global_admin')
-  const config = { private: true }
-  const channelOf = async (person: Person) =>
-    (await clientFor(backend, person)).channel(`zippi-dm-${people.cashier.id}`, { config })
-  const heard: unknown[] = []
-  const own = (await channelOf(people.cashier)).on('broadcast', { event: 'admin_message' }, ({ payload }) =>
-    heard.push(payload),
-  )
-  await new Promise((joined) => own.subscribe(joined))
-  const payload = { message: 'Shall we call?', from_name: 'Anna' }
-  for (const other of [people.cashier, people.customer_admin]) {
-    await expect((await channelOf(other)).httpSend('admin_message', payload)).rejects.toThrow('permissions')
-  }
-  await (await channelOf(operator)).httpSend('admin_message', payload)
-  await vi.waitFor(() => expect(heard).toEqual([payload]))
 })

@@ -1,6 +1,6 @@
 import { Bot, Maximize2, X } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
-import { backendClient } from '@/core/backendClient'
+import { useState } from 'react'
+import { useOperatorMessages } from '@/backoffice/notifications/operatorMessages'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { Badge } from '@/ui/Badge'
@@ -23,11 +23,11 @@ function Assistant({ userId }: { userId: string }) {
   const [view, setView] = useState<HelpView>('chat')
   const [draft, setDraft] = useState(NO_DRAFT)
   const actions = useConversation(userId)
-  useOperatorMessages(userId, (from, text) => {
-    actions.add({ role: 'assistant', content: `📣 **Message from ${from}:**\n\n${text}` })
+  useOperatorMessages(userId, ({ message, from_name }) => {
+    actions.add({ role: 'assistant', content: `📣 **Message from ${from_name}:**\n\n${message}` })
     setView('chat')
     setSize('open')
-    notify.info(`New message from ${from}`)
+    notify.info(`New message from ${from_name}`)
   })
   const { context } = usePortalContext()
   const isAnalytics = actions.conversation.mode === 'analytics'
@@ -67,24 +67,4 @@ function Assistant({ userId }: { userId: string }) {
     )
   }
   return <HelpPanel {...{ userId, actions, view, setView, draft, setDraft }} onSize={setSize} />
-}
-
-interface OperatorMessage {
-  message?: string
-  from_name?: string
-}
-
-/** Only operators can speak on a person's own channel. */
-function useOperatorMessages(userId: string, onMessage: (from: string, text: string) => void) {
-  const latest = useRef(onMessage)
-  latest.current = onMessage
-  useEffect(() => {
-    const channel = backendClient
-      .channel(`zippi-dm-${userId}`, { config: { private: true } })
-      .on('broadcast', { event: 'admin_message' }, ({ payload }: { payload?: OperatorMessage }) => {
-        if (payload?.message) latest.current(payload.from_name || 'Tillora team', payload.message)
-      })
-      .subscribe()
-    return () => void backendClient.removeChannel(channel)
-  }, [userId])
 }

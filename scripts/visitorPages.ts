@@ -73,8 +73,14 @@ type Chunk = Rolldown.OutputChunk
 const chunksOf = (output: Rolldown.RolldownOutput['output']): Chunk[] =>
   output.filter((file) => file.type === 'chunk')
 
+interface Drawn {
+  pages: Map<VisitorsPage, string>
+  /** What the pages say that nobody has vouched for yet. */
+  unconfirmed: string[]
+}
+
 /** Draws the pages here and now. */
-async function drawn(chunks: Chunk[]): Promise<Map<VisitorsPage, string>> {
+async function drawn(chunks: Chunk[]): Promise<Drawn> {
   const folder = mkdtempSync(join(tmpdir(), 'visitors-'))
   try {
     for (const { fileName, code } of chunks) {
@@ -82,10 +88,10 @@ async function drawn(chunks: Chunk[]): Promise<Map<VisitorsPage, string>> {
       writeFileSync(join(folder, fileName), code)
     }
     const entry = chunks.find(({ isEntry }) => isEntry)!
-    const { htmlOf } = await import(pathToFileURL(join(folder, entry.fileName)).href)
+    const { htmlOf, unconfirmedClaims } = await import(pathToFileURL(join(folder, entry.fileName)).href)
     const pages = new Map<VisitorsPage, string>()
     for (const page of PAGES) pages.set(page, await htmlOf(page.address))
-    return pages
+    return { pages, unconfirmed: unconfirmedClaims() }
   } finally {
     rmSync(folder, { recursive: true })
   }
@@ -126,9 +132,7 @@ function finished(
     .replace('<div id="root">', () => `<div id="root" data-page="${page.address}">${html}`)
 }
 
-async function buildPages(
-  resolve: UserConfig['resolve'],
-): Promise<{ fileName: string; source: string | Uint8Array }[]> {
+async function buildPages(resolve: UserConfig['resolve']) {
   const shared: InlineConfig = {
     configFile: false,
     logLevel: 'warn',
@@ -163,10 +167,11 @@ async function buildPages(
   const files = output
     .filter((file) => file !== template && !file.fileName.endsWith('.css'))
     .map((file) => ({ fileName: file.fileName, source: file.type === 'chunk' ? file.code : file.source }))
-  for (const [page, html] of await drawn(parts)) {
+  const { pages, unconfirmed } = await drawn(parts)
+  for (const [page, html] of pages) {
     files.push({ fileName: page.file, source: finished(page, html, String(template.source), output) })
   }
-  return files
+  return { files, unconfirmed }
 }
 
 /**
@@ -184,7 +189,12 @@ export function visitorPages(): Plugin {
     generateBundle: {
       order: 'post',
       async handler(_options, bundle) {
-        for (const { fileName, source } of await buildPages(resolve)) {
+        const { files, unconfirmed } = await buildPages(resolve)
+        if (unconfirmed.length > 0) {
+          const list = unconfirmed.map((about) => `\n  - ${about}`).join('')
+          this.info(`The public pages say what nobody has confirmed (src/site/content/claims.ts):${list}`)
+        }
+        for (const { fileName, source } of files) {
           // Pictures have the same name when they are the same.
           if (fileName in bundle) continue
           this.emitFile({ type: 'asset', fileName, source })

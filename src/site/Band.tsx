@@ -30,7 +30,7 @@ export function BandHeading({ over, children, lead }: BandHeadingProps) {
   return (
     <header className="mx-auto mb-10 grid max-w-3xl gap-3 text-center lg:mb-14">
       <p className="font-semibold text-primary text-sm uppercase tracking-widest">{over}</p>
-      <h2 className="text-balance font-bold text-3xl sm:text-4xl">{children}</h2>
+      <h2 className="text-balance site-heading font-bold sm:text-4xl">{children}</h2>
       {lead && <p className="text-balance text-lg text-muted-foreground">{lead}</p>}
     </header>
   )

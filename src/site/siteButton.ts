@@ -15,7 +15,7 @@ const SIZES = {
 /** How links and buttons of the public pages look. An arrow at their end slides on hover. */
 export function siteButton(look: keyof typeof LOOKS, size: keyof typeof SIZES = 'large', more?: string) {
   return cn(
-    'group focus-ring inline-flex items-center justify-center gap-2 rounded-md text-center font-semibold',
+    'group focus-ring wrap-normal inline-flex items-center justify-center gap-2 rounded-md text-center font-semibold',
     '[&>svg]:size-4.5 [&>svg]:shrink-0',
     LOOKS[look],
     SIZES[size],

@@ -18,7 +18,7 @@ beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
 afterEach(() => void vi.restoreAllMocks())
 
 it.each([
-  ['a browser', '/', '/auth'],
+  ['a browser', '/', '/'],
   ['a browser', '/dashboard?tab=sales', '/auth'],
   ['a browser', '/nowhere', '/nowhere'],
   ['a browser', '/C:/Tillora/index.html', '/terminal-login'],

@@ -1,5 +1,5 @@
 /*
- * What visitors are told about customers and service, and what only its owner can vouch for. Everything here is a
+ * What visitors are told about customers, service and special offers, and what only its owner can vouch for. Everything here is a
  * placeholder until somebody has confirmed it: then its `confirmed` becomes true. What isn't true is emptied; the pages leave
  * out an empty text or list. The build names what still waits.
  */
@@ -36,6 +36,14 @@ export const CLAIMS = {
     'Number of businesses in the last invitation',
     'Join the hundreds of South African businesses already selling with Tillora.',
   ),
+  priceTerms: placeholder('What goes with the price', ', price locked for 2 years. Free remote setup.'),
+  betaOffer: placeholder('A free year for ten customers', [
+    '1 year free software license',
+    'Limited to 10 beta customers',
+    'Cloud POS, inventory, finance, loyalty and reporting',
+    'Priority onboarding feedback loop',
+  ]),
+  prepayOffer: placeholder('Free months', 'Opening soon? Prepay 24 months, get 2 months free.'),
   testimonials: placeholder<Testimonial[]>('What customers say', [
     {
       name: 'Sipho M.',

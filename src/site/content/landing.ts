@@ -36,13 +36,6 @@ export const TRUST_STRIP_ITEMS: { icon: LucideIcon; label: string }[] = [
   { icon: Clock3, label: '14-Day Free Trial' },
 ]
 
-export const BETA_OFFER_POINTS = [
-  '1 year free software license',
-  'Limited to 10 beta customers',
-  'Cloud POS, inventory, finance, loyalty and reporting',
-  'Priority onboarding feedback loop',
-]
-
 export const LAUNCH_CARDS: { icon: LucideIcon; title: string; text: string; color: string }[] = [
   {
     icon: CreditCard,

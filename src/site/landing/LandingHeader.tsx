@@ -46,18 +46,18 @@ export function LandingHeader() {
     <header
       data-theme="navy"
       className={cn(
-        'sticky top-0 z-40 bg-background px-4 sm:px-6 transition-[background-color,box-shadow] duration-300 motion-reduce:transition-none',
+        'sticky top-0 z-40 bg-background px-4 text-foreground sm:px-6 transition-[background-color,box-shadow] duration-300 motion-reduce:transition-none',
         (scrolled || menuOpen) && 'bg-background/98 shadow-lg backdrop-blur-md',
       )}
     >
-      <div className="mx-auto flex h-16 max-w-7xl items-center justify-between gap-2">
-        <SiteLink href="/" onClick={close} className="focus-ring min-w-0 rounded-sm">
+      <div className="mx-auto flex min-h-16 max-w-7xl flex-wrap items-center justify-between gap-2">
+        <SiteLink href="/" onClick={close} className="focus-ring min-w-0 shrink-0 rounded-sm">
           <img
             src={logoWhiteBlueUrl}
             alt="Tillora"
             width={157}
             height={40}
-            className="h-8 w-auto object-contain sm:h-10"
+            className="h-[32px] w-auto max-w-full object-contain sm:h-[40px]"
           />
         </SiteLink>
         <nav aria-label="Sections" className="flex gap-7 text-sm max-lg:hidden">
@@ -67,7 +67,7 @@ export function LandingHeader() {
             </NavLink>
           ))}
         </nav>
-        <div className="flex shrink-0 items-center gap-2">
+        <div className="flex items-center gap-2">
           <SiteLink href={SIGN_IN} className={siteButton('ghost', 'small', 'max-sm:hidden')}>
             Sign In
           </SiteLink>
@@ -80,7 +80,7 @@ export function LandingHeader() {
             aria-expanded={menuOpen}
             aria-controls="site-menu"
             onClick={() => setMenuOpen(!menuOpen)}
-            className="touch-area focus-ring grid size-10 place-items-center rounded-md hover:bg-foreground/10 lg:hidden"
+            className="touch-area focus-ring grid size-[40px] shrink-0 place-items-center rounded-md hover:bg-foreground/10 lg:hidden"
           >
             {menuOpen ? <X aria-hidden className="size-6" /> : <Menu aria-hidden className="size-6" />}
           </button>

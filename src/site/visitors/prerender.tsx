@@ -1,6 +1,9 @@
 import { prerender } from 'react-dom/static.edge'
+import { unconfirmedClaims } from '../content/claims'
 import { VISITORS_PAGES } from './pages'
 import { VisitorsPage } from './VisitorsPage'
+
+export { unconfirmedClaims }
 
 /** A page's finished HTML, made while the application is built. */
 export async function htmlOf(address: string): Promise<string> {

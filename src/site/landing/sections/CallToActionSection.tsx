@@ -8,7 +8,7 @@ export function CallToActionSection({ onDemoOpen }: { onDemoOpen?: () => void })
   return (
     <Band tone="navy" className="bg-[radial-gradient(closest-side,#00a0e326,transparent)]">
       <div className="mx-auto grid max-w-4xl justify-items-center gap-6 rounded-2xl border border-primary/40 bg-primary/10 px-5 py-12 text-center sm:px-12">
-        <h2 className="font-bold text-3xl sm:text-5xl">
+        <h2 className="site-heading font-bold sm:text-5xl">
           Ready to run your business
           <br />
           <span className="text-primary">from one platform?</span>

@@ -8,7 +8,7 @@ export function FinanceLaunchSection() {
     <Band tone="white">
       <header className="mx-auto mb-12 grid max-w-3xl justify-items-center gap-4 text-center">
         <p className="rounded-full border px-3.5 py-1 font-semibold text-primary text-sm">✨ Just Launched</p>
-        <h2 className="font-bold text-3xl sm:text-4xl">
+        <h2 className="site-heading font-bold sm:text-4xl">
           Customer Accounts &
           <br />
           <span className="text-primary">Full Finance Integration</span>

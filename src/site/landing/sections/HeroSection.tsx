@@ -37,15 +37,15 @@ export function HeroSection({ onDemoOpen, onWatchDemo }: HeroSectionProps) {
           />
           Restaurant • Retail • Franchise • Compliance
         </p>
-        <h1 className="mt-5 font-bold text-[clamp(1.75rem,9vw,2.25rem)] leading-tight sm:text-5xl lg:text-6xl">
+        <h1 className="mt-5 font-bold text-[min(2.25rem,10vw)] leading-tight sm:text-5xl lg:text-6xl">
           The Enterprise OS <span className="block text-primary">Engineered to Scale.</span>
         </h1>
         <p className="mt-5 max-w-2xl text-lg text-muted-foreground">
           South Africa’s most complete point-of-sale platform: front of house, stock, serial and batch
           traceability and a double-entry ledger in one system.
           <span className="mt-2 block text-foreground">
-            From <strong className="text-primary">R{price}/m excl. VAT</strong>, price locked for 2 years.
-            Free remote setup.
+            From <strong className="text-primary">R{price}/m excl. VAT</strong>
+            {CLAIMS.priceTerms.value || '.'}
           </span>
         </p>
         <div className="mt-7 flex flex-wrap items-center gap-3">

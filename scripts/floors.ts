@@ -75,7 +75,7 @@ const FLOORS: Record<string, readonly string[]> = {
     'sales-documents',
   ],
   till: ['customer-screens', 'pos'],
-  'back office': ['backoffice', 'main', 'platform-admin', 'site'],
+  'back office': ['assistant', 'backoffice', 'main', 'platform-admin', 'site'],
 }
 
 /** The types of server functions come in through these, which know what may be asked. */

@@ -1,8 +1,10 @@
 import { type ReactNode, Suspense, useState } from 'react'
 import { onDemand } from '../onDemand'
+import { usePageLoaded } from '../usePageLoaded'
 
 const DemoVideoDialog = onDemand(() => import('./DemoVideoDialog'))
 const GuidedProductTour = onDemand(() => import('../tour/GuidedProductTour'))
+const PublicChatWidget = onDemand(() => import('@/assistant/public/PublicChatWidget'))
 
 interface LandingOverlaysProps {
   tourOpen: boolean
@@ -25,6 +27,9 @@ export function LandingOverlays({
       </OnceWanted>
       <OnceWanted wanted={videoOpen}>
         <DemoVideoDialog open={videoOpen} onOpenChange={onVideoOpenChange} />
+      </OnceWanted>
+      <OnceWanted wanted={usePageLoaded()}>
+        <PublicChatWidget />
       </OnceWanted>
     </>
   )

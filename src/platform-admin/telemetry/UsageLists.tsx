@@ -223,7 +223,7 @@ export function HelpQuestions() {
   const [source] = useState(helpQuestionsSince)
   return (
     <DataTable
-        name="questions"
+      name="questions"
       label="Help questions"
       source={source}
       columns={QUESTION_COLUMNS}

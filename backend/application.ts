@@ -91,6 +91,7 @@ export function builtApplication(dist = DIST): RequestListener {
   }
   // People get it. Devices look here for the application that they keep, and for a newer one.
   app.get('/', page('home.html'))
+  app.get('/enterprise', page('enterprise.html'))
   app.use(serveStatic(options))
   app.get('/join/*', page('join.html'))
   app.get('/count/*', page('join.html'))

@@ -26,6 +26,7 @@ interface Schema {
   const?: unknown
   enum?: unknown[]
   anyOf?: Schema[]
+  oneOf?: Schema[]
   items?: Schema
   properties?: Record<string, Schema>
 }
@@ -132,7 +133,7 @@ const BELIEVABLE: Record<string, unknown> = {
 export function sample(schema: Schema, idFor: (column: string) => string, turn: number, name = ''): unknown {
   const { format, properties, items } = schema
   const [type] = [schema.type].flat()
-  const choices = schema.anyOf?.filter((choice) => choice.type !== 'null')
+  const choices = (schema.anyOf ?? schema.oneOf)?.filter((choice) => choice.type !== 'null')
   if (choices) return sample(choices[turn % choices.length]!, idFor, turn, name)
   if (schema.enum) return schema.enum[turn % schema.enum.length]
   if (schema.const !== undefined) return schema.const

@@ -159,7 +159,12 @@ function apiOf(
   app.onError((error, c) => replyToError(error, c))
   app.notFound((c) => c.json({ code: 'not_found', message: `Nothing answers at ${c.req.path}` }, 404))
 
-  app.use(cors({ origin: '*', exposeHeaders: ['Content-Range', 'X-Total-Count', 'Link', 'Retry-After'] }))
+  app.use(
+    cors({
+      origin: '*',
+      exposeHeaders: ['Content-Range', 'X-Total-Count', 'Link', 'Retry-After', 'X-Conversation-Id'],
+    }),
+  )
   app.use((c, next) => {
     const maxSize = c.req.path.startsWith('/storage/') ? UPLOAD_LIMIT : BODY_LIMIT
     const onError = () => {

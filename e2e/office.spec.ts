@@ -3,6 +3,7 @@ import { builtApplication } from '../backend/application'
 import { PADSTAL, RESTAURANT, SHOP } from '../backend/seed/company'
 import { DEMO_PASSWORD } from '../backend/seed/password'
 import { type Backend, startTestBackend } from '../backend/testing'
+import { openOffice } from './support/office'
 
 let backend: Backend
 test.beforeAll(async () => {
@@ -158,4 +159,16 @@ test.describe('on a phone', () => {
       expect(tooWide).toBe(false)
     })
   }
+})
+
+test('a long list behind a tab ends at the foot of the window, so that it reads on only as somebody scrolls', async ({
+  page,
+}) => {
+  await openOffice(page, backend.url, 'operator@demo.tillora.test', 'user-directory')
+  const people = page.getByRole('grid', { name: 'All Users' })
+  await expect(people).toContainText('Andries Fourie')
+  const [all, window] = [await people.boundingBox(), page.viewportSize()!]
+  expect(all!.height).toBeGreaterThan(window.height)
+  const shown = (await people.locator('..').boundingBox())!
+  expect(shown.y + shown.height).toBeLessThanOrEqual(window.height)
 })

@@ -10,7 +10,14 @@ import { dirname, join, normalize } from 'node:path'
 const FLOORS: Record<string, readonly string[]> = {
   helpers: ['shared'],
   controls: ['ui'],
-  core: ['core', 'site/brand', 'site/images', 'site/legal/acceptedDocuments'],
+  core: [
+    'core',
+    'site/SiteInApplication',
+    'site/SiteLink',
+    'site/brand',
+    'site/images',
+    'site/legal/acceptedDocuments',
+  ],
   'sign-in': ['auth'],
   'cart and sale': ['pos/cart', 'pos/sale', 'terminal/activityLog'],
   'what a device is and holds': [
@@ -68,7 +75,7 @@ const FLOORS: Record<string, readonly string[]> = {
     'sales-documents',
   ],
   till: ['customer-screens', 'pos'],
-  'back office': ['backoffice', 'main', 'platform-admin', 'site'],
+  'back office': ['assistant', 'backoffice', 'main', 'platform-admin', 'site'],
 }
 
 /** The types of server functions come in through these, which know what may be asked. */

@@ -6,6 +6,7 @@ import { gzipSync } from 'node:zlib'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { build, type InlineConfig, type Plugin, type Rolldown, type UserConfig } from 'vite'
+import { ENTERPRISE_DESCRIPTION, ENTERPRISE_TITLE } from '../src/site/enterprise/enterpriseHead.ts'
 import { contentPolicy } from './contentPolicy.ts'
 import { closureOf } from './pageFiles.ts'
 
@@ -23,7 +24,16 @@ interface VisitorsPage {
   description?: string
 }
 
-const PAGES: VisitorsPage[] = [{ file: 'home.html', address: '/', module: 'landing/Landing.tsx' }]
+const PAGES: VisitorsPage[] = [
+  { file: 'home.html', address: '/', module: 'landing/Landing.tsx' },
+  {
+    file: 'enterprise.html',
+    address: '/enterprise',
+    module: 'enterprise/Enterprise.tsx',
+    title: ENTERPRISE_TITLE,
+    description: ENTERPRISE_DESCRIPTION,
+  },
+]
 
 /**
  * Compressed, with its styles. On a slow line of 200 kB/s this takes a quarter of a second, and the first words stand after
@@ -83,6 +93,7 @@ interface Drawn {
 async function drawn(chunks: Chunk[]): Promise<Drawn> {
   const folder = mkdtempSync(join(tmpdir(), 'visitors-'))
   try {
+    writeFileSync(join(folder, 'package.json'), '{"type":"module"}')
     for (const { fileName, code } of chunks) {
       mkdirSync(dirname(join(folder, fileName)), { recursive: true })
       writeFileSync(join(folder, fileName), code)

@@ -260,3 +260,14 @@ test('has_permission tells nobody about people whom he does not work with', asyn
   const at = (branch: string) => `has_permission('${PARTNER}', 'manage_finance', '${COMPANY}', '${branch}')`
   expect([await ask(OWNER, at(BRANCH)), await ask(OWNER, at(OTHER_BRANCH))]).toEqual([true, false])
 })
+
+test('reads phones to the operator without a list of everybody, which grows with the platform', async () => {
+  const phones = await undone(db, async (sql) => {
+    await sql.query(`update profiles set phone = '+27820000001' where id = $1`, [CASHIER])
+    await sql.exec(`create or replace function access.people() returns uuid[] language plpgsql stable as
+      $$ begin raise exception 'everybody was listed'; end $$`)
+    await actAs(sql, signedIn(OPERATOR))
+    return (await sql.query<{ phone: string }>('select phone from profiles where id = $1', [CASHIER])).rows
+  })
+  expect(phones).toEqual([{ phone: '+27820000001' }])
+})

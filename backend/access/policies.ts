@@ -234,9 +234,11 @@ function veil(entry: AccessEntry, { columns }: Relation): string[] {
   const outputs = columns.map(({ name }) => {
     if (!secrets.includes(name)) return `${table}.${name}`
     const readers = withOperator(entry.select).filter(({ withheld }) => !withheld.includes(name))
+    // The operator first: the lists by which the others are told apart hold everybody, to him.
+    const ways = readers.toSorted((a, b) => Number(b.level === 'operator') - Number(a.level === 'operator'))
     const allowed = [
       `current_user not in ('anon', 'authenticated')`,
-      ...readers.map((grantee) => reachedBy(entry, grantee, 'select')),
+      ...ways.map((grantee) => reachedBy(entry, grantee, 'select')),
     ]
     return `case when ${allowed.join('\n      or ')} then ${table}.${name} end as ${name}`
   })

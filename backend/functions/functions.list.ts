@@ -4,6 +4,7 @@ export interface ServerFunctions {
   'academy-bulk-refresh': typeof import('./academy-bulk-refresh').default
   'ai-tester': typeof import('./ai-tester').default
   'app-operations': typeof import('./app-operations').default
+  'ask-tillora': typeof import('./ask-tillora').default
   'authenticate-terminal': typeof import('./authenticate-terminal').default
   'biometric-signin': typeof import('./biometric-signin').default
   'branch-app-catalogue': typeof import('./branch-app-catalogue').default
@@ -127,4 +128,6 @@ export interface ServerFunctions {
   'woocommerce-test-connection': typeof import('./woocommerce-test-connection').default
   'woocommerce-update-order-status': typeof import('./woocommerce-update-order-status').default
   'woocommerce-webhook-receiver': typeof import('./woocommerce-webhook-receiver').default
+  'zippie-chat': typeof import('./zippie-chat').default
+  'zippie-help': typeof import('./zippie-help').default
 }

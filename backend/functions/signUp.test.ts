@@ -200,3 +200,24 @@ it('shows a stranger only the company that he can be reached at, and lets him in
   expect(claim!.subject).toBe('Padstal may belong to Karoo Deli')
   expect(claim!.description).toContain('Notes: My brother’s')
 })
+
+it('passes a question from the contact form on as a ticket that is answered by mail', async () => {
+  const email = `${randomUUID()}@padstal.example`
+  const lead = { lead_type: 'contact_form', name: ' Naledi', email, phone: '0825550142', enquiry: 'pricing' }
+  expect(await call('send-lead', { ...lead, phone: '2782555014' })).toMatchObject({ ok: false })
+  const { ticket } = await call('send-lead', { ...lead, message: 'For three shops?' })
+  // Whoever signs up meanwhile has still asked.
+  await signUp(entries({ email }))
+  expect(
+    await rows(
+      'select ticket_number, subject, description, source, status from support_tickets where email_from = $1',
+      email,
+    ),
+  ).toContainEqual({
+    ticket_number: (ticket as { ticket_number: string }).ticket_number,
+    subject: 'Pricing Enquiry: Naledi',
+    description: `Name: Naledi\nE-mail: ${email}\nPhone: +27825550142\nMessage: For three shops?`,
+    source: 'email',
+    status: 'open',
+  })
+})

@@ -12,6 +12,16 @@ export function normalizePhoneE164(text: string | null | undefined): string {
   return digits
 }
 
+/**
+ * What a field for a number of ten digits keeps of what was typed or pasted. What is too long stays, to be refused: cut, it
+ * would be somebody else's number.
+ */
+export function localPhoneDigits(text: string): string {
+  const digits = text.replace(/\D/g, '')
+  // People also write +27 (0)82 ...
+  return digits.length > 10 ? digits.replace(/^(00)?270?/, '0') : digits
+}
+
 /** Enough of a number for its owner to know it: +27****4567. */
 export function maskPhone(phone: string): string {
   return `${/^\+?\d{0,2}/.exec(phone)![0]}****${phone.slice(-4)}`

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { parseCsv, toCsv } from './csv'
 import { formatMoney, roundCents } from './money'
-import { isE164Phone, normalizePhoneE164 } from './phone'
+import { isE164Phone, localPhoneDigits, normalizePhoneE164 } from './phone'
 import { askedInstead, isOwnPrice, listingPrice, marginsOf, resolveRetailPrice, withoutVat } from './prices'
 import { sha256Hex, stableStringify } from './stableJson'
 import {
@@ -223,6 +223,18 @@ describe('texts', () => {
   ])('writes the phone number %s as %s', (typed, normal) => {
     expect(normalizePhoneE164(typed)).toBe(normal)
     expect(isE164Phone(normal)).toBe(normal.startsWith('+'))
+  })
+
+  it.each([
+    ['+27 82 123 4567', '0821234567'],
+    ['0027 82 123 4567', '0821234567'],
+    ['27821234567', '0821234567'],
+    ['+27 (0)82 123-4567', '0821234567'],
+    ['(082) 123-4567', '0821234567'],
+    ['082 123 45678', '08212345678'],
+    ['27 82 123', '2782123'],
+  ])('keeps of %s the digits %s', (typed, kept) => {
+    expect(localPhoneDigits(typed)).toBe(kept)
   })
 
   it('orders versions by number, not by text', () => {

@@ -18,5 +18,15 @@ async function ask<Reply>(path: string, options: RequestInit = {}): Promise<Repl
 export const readPublicRows = <Row>(table: string, query: string): Promise<Row[]> =>
   ask(`/rest/v1/${table}?${query}`)
 
-export const callPublicFunction = <Reply>(name: string, body: object): Promise<Reply> =>
-  ask(`/functions/v1/${name}`, { method: 'POST', body: JSON.stringify(body) })
+/** The server understood, and doesn't do it. Its message is written for people. */
+export class PublicRefusal extends Error {}
+
+export async function callPublicFunction<Reply>(name: string, body: object): Promise<Reply> {
+  const reply = await ask<Reply & { ok?: boolean; error?: string }>(`/functions/v1/${name}`, {
+    method: 'POST',
+    body: JSON.stringify(body),
+  })
+  // It says no with status 200.
+  if (reply.ok === false) throw new PublicRefusal(reply.error)
+  return reply
+}

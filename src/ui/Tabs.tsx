@@ -3,7 +3,16 @@ import type { ComponentProps } from 'react'
 import { cn } from '@/ui/cn'
 
 export function Tabs({ className, ...props }: ComponentProps<typeof Primitive.Root>) {
-  return <Primitive.Root className={cn('flex flex-col gap-4', className)} {...props} />
+  return (
+    <Primitive.Root
+      className={cn(
+        // A list that takes the height left needs one that ends: it would read itself to its last row.
+        'flex flex-col gap-4 has-[[data-fills-page]]:min-h-0 has-[[data-fills-page]]:grow',
+        className,
+      )}
+      {...props}
+    />
+  )
 }
 
 export function TabsList({ className, ...props }: ComponentProps<typeof Primitive.List>) {
@@ -32,5 +41,14 @@ export function TabsTrigger({ className, ...props }: ComponentProps<typeof Primi
 }
 
 export function TabsContent({ className, ...props }: ComponentProps<typeof Primitive.Content>) {
-  return <Primitive.Content className={cn('focus-ring rounded-md', className)} {...props} />
+  return (
+    <Primitive.Content
+      className={cn(
+        'focus-ring rounded-md has-[[data-fills-page]]:flex has-[[data-fills-page]]:min-h-0',
+        'has-[[data-fills-page]]:grow has-[[data-fills-page]]:flex-col',
+        className,
+      )}
+      {...props}
+    />
+  )
 }

@@ -266,6 +266,9 @@ describe('somebody whose sales still wait on a till', () => {
     expect(await rows('select branch_id from user_assignments where user_id = $1', id)).toEqual([
       { branch_id: null },
     ])
+    // Deleted for good, he is named nowhere: neither here nor where he was before.
+    await manage(operator, 'hard_delete_user', { userId: id })
+    expect(await waiterOf(shop.tenant)).toEqual(['Deleted person', 'Deleted person'])
   })
 })
 

@@ -98,8 +98,16 @@ export async function deleteForGood(call: Call, { userId }: z.output<typeof hard
   mustBeSomebodyElse(call, userId, 'delete')
   const person = await administeredPerson(call, userId)
   await settle(sql, async () => {
-    // First of all: what is written down of a dismissal names him.
-    await sql.query(`update profiles set full_name = 'Deleted person', email = null where id = $1`, [userId])
+    // First of all: what is written down of a dismissal names him. At clients whom he has left he had another id.
+    await sql.query(
+      `with recursive himself (id) as (
+         select $1::text
+         union
+         select record_id from audit_logs join himself on new_data ->> 'moved_to' = himself.id
+         where table_name = 'user_directory')
+       update profiles set full_name = 'Deleted person', email = null where id in (select id::uuid from himself)`,
+      [userId],
+    )
     await sql.query('select internal.dismiss($1)', [userId])
   })
   await noteAct(call, 'hard_delete_user', userId)

@@ -1,6 +1,6 @@
 import type { Sql } from '../../db/database'
 
-/** By this, tickets that began on the public pages are told from others. */
+/** By this, tickets of people who have begun to sign up are told from others. */
 const SOURCE = 'website'
 
 interface Enquiry {
@@ -10,23 +10,27 @@ interface Enquiry {
   email: string
   priority: 'low' | 'medium'
   userId?: string
+  /** "email" for a question that is answered by mail. */
+  source?: 'email' | typeof SOURCE
 }
 
-/** Writes down for the sales team what somebody wants who has no account, or has only just opened one. */
+/** Writes down for the sales team what somebody wants who has no account, or has only just opened one. Returns its number. */
 export async function noteEnquiry(
   sql: Sql,
-  { subject, lines, email, priority, userId }: Enquiry,
-): Promise<void> {
+  { subject, lines, email, priority, userId, source = SOURCE }: Enquiry,
+): Promise<string> {
   const description = Object.entries(lines)
     .filter(([, value]) => value)
     .map(([name, value]) => `${name}: ${value}`)
     .join('\n')
-  await sql.query(
+  const { rows } = await sql.query<{ ticket_number: string }>(
     `insert into support_tickets
        (ticket_number, subject, description, priority, status, category, source, email_from, created_by)
-     values ('WEB-' || internal.padded(internal.next_number('enquiry'), 6), $1, $2, $3, 'open', 'other', $4, $5, $6)`,
-    [subject, description, priority, SOURCE, email, userId ?? null],
+     values ('WEB-' || internal.padded(internal.next_number('enquiry'), 6), $1, $2, $3, 'open', 'other', $4, $5, $6)
+     returning ticket_number`,
+    [subject, description, priority, source, email, userId ?? null],
   )
+  return rows[0]!.ticket_number
 }
 
 /** Nobody needs to call a person who got by himself what he had begun. Who asked for something else still waits. */

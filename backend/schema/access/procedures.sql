@@ -48,7 +48,7 @@ declare
   _branches constant uuid[] := access.branches('admin', '{manage_users}');
 begin
   if _rank = 0 then
-    return array(select id from profiles where id <> all (access.protected_people()));
+    return array(select id from profiles where id <> all ((select access.protected_people())::uuid[]));
   end if;
   return array(
     select a.user_id

@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect } from 'react'
+import { lazy, type ReactNode, Suspense, useLayoutEffect } from 'react'
 import { useSearchParams } from 'react-router'
 import { AppLegalFooter } from '@/auth/AppLegalFooter'
 import { PhoneVerificationPrompt } from '@/auth/PhoneVerificationPrompt'
@@ -16,6 +16,8 @@ import { HeaderTools } from './HeaderTools'
 import { PrintHeading } from './PrintHeading'
 import { ThumbBar } from './ThumbBar'
 import { usePageFocus } from './usePageFocus'
+
+const ZippiHelpBubble = lazy(() => import('@/assistant/help/ZippiHelpBubble'))
 
 interface BackOfficeLayoutProps {
   title: string
@@ -67,6 +69,9 @@ export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
         <AppLegalFooter />
       </div>
       <ThumbBar />
+      <Suspense fallback={null}>
+        <ZippiHelpBubble />
+      </Suspense>
       {/* One question at a time: the browser's setup comes first. */}
       {isPermissionsWizardCompleted() && <PhoneVerificationPrompt />}
     </SidebarFrame>

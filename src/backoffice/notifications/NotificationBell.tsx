@@ -10,7 +10,6 @@ import { LoadError } from '@/ui/LoadError'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
 import { State } from '@/ui/State'
 import { markRead, type Notification, notificationsQuery, targetOf } from './notifications'
-import { useOperatorMessages } from './operatorMessages'
 
 /** A larger number says no more, and has no room. */
 const LARGEST_COUNT = 9
@@ -22,7 +21,6 @@ export function NotificationBell() {
 
 function BellOf({ userId }: { userId: string }) {
   const { data, error, refetch } = useQuery(notificationsQuery(userId))
-  useOperatorMessages(userId)
   const reading = useMutation({ mutationFn: markRead, onSuccess: () => refetch() })
   /** As they were when the bell was opened: what is new stays marked while somebody reads it. */
   const [opened, setOpened] = useState<{ list?: readonly Notification[] }>()

@@ -1,6 +1,5 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { backendClient } from '@/core/backendClient'
-import { notify } from '@/ui/toast'
 
 /** Only the platform's operators may speak there, and only its owner hears them. */
 export const messagesTo = (userId: string) => `zippi-dm-${userId}`
@@ -12,19 +11,16 @@ export interface OperatorMessage {
   from_name: string
 }
 
-/** Shows what an operator writes to somebody who is online. It is kept nowhere, so it stays until it is closed. */
-export function useOperatorMessages(userId: string): void {
+/** Hears what an operator writes to somebody who is online. It is kept nowhere, so whoever asks has to show it. */
+export function useOperatorMessages(userId: string, onMessage: (message: OperatorMessage) => void): void {
+  const latest = useRef(onMessage)
+  latest.current = onMessage
   useEffect(() => {
     const channel = backendClient
       .channel(messagesTo(userId), { config: { private: true } })
       .on<Partial<OperatorMessage>>('broadcast', { event: OPERATOR_MESSAGE }, ({ payload }) => {
-        if (!payload.message) return
-        notify.info(`Message from ${payload.from_name || 'Tillora team'}`, {
-          description: payload.message,
-          duration: Number.POSITIVE_INFINITY,
-          closeButton: true,
-          className: 'whitespace-pre-wrap',
-        })
+        const { message, from_name } = payload
+        if (message) latest.current({ message, from_name: from_name || 'Tillora team' })
       })
       .subscribe()
     return () => void backendClient.removeChannel(channel)

@@ -7,6 +7,7 @@ import { isOperatorRole } from '@/core/session/operatorRole'
 import { readRow } from '@/core/writes'
 import { Button } from '@/ui/Button'
 import { DataTable } from '@/ui/DataTable'
+import type { ServedRows } from '@/ui/dataTable/servedRows'
 import type { MenuActions } from '@/ui/menuActions'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordDialog } from '@/ui/record/OpenedRecord'
@@ -16,14 +17,14 @@ import { AddUser } from './AddUser'
 import { EditUser } from './EditUser'
 import { InviteStaffDialog } from './InviteStaff'
 import { NotifyMissingPhone } from './NotifyMissingPhone'
-import { hasMailbox, type Member, membersOf, nameOf } from './people'
+import { everybody, hasMailbox, type Member, membersOf, nameOf } from './people'
 import { QuickCashier } from './QuickCashier'
 import { RoleDialog } from './RoleSelect'
 import { StaffCodeDialog } from './StaffCodeView'
 import type { StaffCode } from './staffBadge'
 import type { UserPart } from './UserEditor'
 import { usePeopleRights } from './usePeopleRights'
-import { columnsOf, filtersOf, type Listed } from './userColumns'
+import { columnsOf, FILTERS_OF_ALL, filtersOf, type Listed } from './userColumns'
 import { useUserActions } from './useUserActions'
 
 // It brings 8 MB along.
@@ -31,30 +32,43 @@ const EnrolFace = lazy(() => import('./EnrolFace'))
 
 const LISTS = ['profiles']
 
+const listed = (member: Member, isOurs: boolean): Listed => ({
+  ...member,
+  status: member.email_confirmed ? 'verified' : 'pending',
+  isOurs,
+})
+
+/** Who looks at all companies administers everybody. */
+const EVERYBODY: ServedRows<Listed> = {
+  ...everybody,
+  async read(wanted) {
+    const { rows, total } = await everybody.read(wanted)
+    return { rows: rows.map((member) => listed(member, true)), total }
+  },
+}
+const BY_NAME = { key: 'full_name', direction: 'asc' } as const
+
 export function UserList({ embedded }: { embedded?: boolean }) {
   const name = 'Back-Office Users'
   const { tenantId, branchId } = usePortalContext().context
-  const { data: members, error, refetch } = useQuery(membersOf({ tenantId, branchId }))
   const { mayHire, administers } = usePeopleRights({ tenantId, branchId })
   const [adding, setAdding] = useState<'staff' | 'cashier' | 'user' | null>(null)
   const [code, showCode] = useState<StaffCode | null>(null)
   const [promoted, promote] = useState<Member | null>(null)
+  const { data: members, error, refetch } = useQuery(membersOf({ tenantId, branchId }, promoted?.id))
   const [enrolled, enrol] = useState<Member | null>(null)
   const { open } = useOpenRecord()
   const openPart = useOpenPart()
   const { givePin, resend, isSending, verify, remove } = useUserActions(showCode)
   const phone = useMediaQuery(PHONE)
   const rows = useMemo(
-    () =>
-      members?.map(
-        (member): Listed => ({
-          ...member,
-          status: member.email_confirmed ? 'verified' : 'pending',
-          isOurs: administers?.(member.id) ?? false,
-        }),
-      ),
+    () => members?.map((member) => listed(member, administers?.(member.id) ?? false)),
     [members, administers],
   )
+  const list = tenantId
+    ? { rows, error, onRetry: refetch, filters: filtersOf(rows) }
+    : { source: EVERYBODY, defaultSort: BY_NAME, filters: FILTERS_OF_ALL }
+  const mayOpen = !tenantId || rows?.some(({ isOurs }) => isOurs)
   const columns = useMemo(() => columnsOf(phone, tenantId), [phone, tenantId])
   const close = () => setAdding(null)
 
@@ -108,18 +122,19 @@ export function UserList({ embedded }: { embedded?: boolean }) {
     <>
       <DataTable
         {...(embedded ? { label: name } : { title: name })}
-        rows={rows}
-        error={error}
-        onRetry={refetch}
+        {...list}
         columns={columns}
-        filters={filtersOf(rows)}
         searchPlaceholder="Search by name or email..."
-        onRowClick={rows?.some(({ isOurs }) => isOurs) ? ({ id, isOurs }) => isOurs && open(id) : undefined}
+        onRowClick={mayOpen ? ({ id, isOurs }) => isOurs && open(id) : undefined}
         rowMenu={menuOf}
         empty={{ title: 'No users found' }}
         toolbar={
           <>
-            {mayHire && <NotifyMissingPhone members={rows?.filter(({ isOurs }) => isOurs) ?? []} />}
+            {mayHire && (
+              <NotifyMissingPhone
+                members={tenantId ? (rows?.filter(({ isOurs }) => isOurs) ?? []) : 'everybody'}
+              />
+            )}
             {embedded && actions}
           </>
         }

@@ -25,7 +25,7 @@ export default function UsersPage({ embedded }: { embedded?: boolean }) {
 function PartOfUser({ part }: { part: UserPart }) {
   const { tenantId, branchId } = usePortalContext().context
   const { id } = useOpenRecord()
-  const { data, error, refetch } = useQuery(membersOf({ tenantId, branchId }))
+  const { data, error, refetch } = useQuery(membersOf({ tenantId, branchId }, id))
   const member = data?.find((each) => each.id === id)
   const company = tenantId ?? member?.customer_id
   const { administers, worksEverywhere } = usePeopleRights({ tenantId: company, branchId })

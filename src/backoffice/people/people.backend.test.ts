@@ -16,7 +16,7 @@ import {
   startTestBackend,
   type Tenant,
 } from '../../../backend/testing'
-import { readMembers } from './people'
+import { everybody, membersOf, missingPhones, readMembers } from './people'
 import { giveDrawnPin } from './staffPins'
 import { tellTills } from './tellTills'
 
@@ -93,7 +93,24 @@ it('lists who works at a place, each once, and nobody who has left', async () =>
     'waiter',
   ])
   till.client = await clientFor(backend, await newPerson(backend, 'global_admin'))
-  const everybody = await readMembers({})
-  expect(everybody.map(({ id }) => id)).toEqual(expect.arrayContaining([people.waiter.id]))
-  expect(everybody.map(({ id }) => id)).not.toContain(people.kitchen_user.id)
+
+  const find = (search: string, filters: { key: string; values: string[] }[] = [], limit = 100) =>
+    everybody.read({ search, filters, sort: { key: 'full_name', direction: 'asc' }, skip: 0, limit })
+  const { rows, total } = await find('', [], 2)
+  expect(rows).toHaveLength(2)
+  expect(total).toBeGreaterThan(20)
+  const namesakes = [{ key: 'role', values: ['waiter', 'kitchen_user'] }]
+  expect((await find(people.waiter.email.toUpperCase(), namesakes)).rows).toMatchObject([
+    { id: people.waiter.id, role: 'waiter' },
+  ])
+  expect(await find(people.waiter.email, [{ key: 'status', values: ['pending'] }])).toEqual({
+    rows: [],
+    total: 0,
+  })
+  expect(await find(people.kitchen_user.email)).toMatchObject({ total: 0 })
+  expect(await membersOf({}, people.waiter.id).queryFn()).toMatchObject([{ id: people.waiter.id }])
+
+  const missing = await missingPhones.queryFn()
+  await sql(`update profiles set phone = '+27821110000' where id = $1`, people.waiter.id)
+  expect(await missingPhones.queryFn()).toBe(missing - 1)
 })

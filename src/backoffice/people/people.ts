@@ -1,6 +1,8 @@
 import { backendClient } from '@/core/backendClient'
 import type { PartialPlace } from '@/core/place'
 import { readAllPages } from '@/core/readPages'
+import { contains } from '@/ui/dataTable/backendRows'
+import type { ServedRows } from '@/ui/dataTable/servedRows'
 
 export interface Member {
   id: string
@@ -24,41 +26,83 @@ export const hasMailbox = ({ email }: Pick<Member, 'email'>): boolean =>
 const MEMBER =
   'id, email, full_name, phone, created_at, email_confirmed, waiter_code, avatar_url, customer_id, user_roles (role)'
 
-/**
- * Who works in the company or, with a branch, there, by name; without a company everybody whom the operator serves. Whoever
- * was dismissed works nowhere.
- */
-export async function readMembers({ tenantId, branchId }: PartialPlace): Promise<Member[]> {
-  const profiles = tenantId
-    ? (
-        await readAllPages((from, to) => {
-          const assigned = backendClient
-            .from('user_assignments')
-            .select(`profiles!inner (${MEMBER})`)
-            .eq('customer_id', tenantId)
-            .order('id')
-            .range(from, to)
-          return branchId ? assigned.or(`branch_id.is.null,branch_id.eq.${branchId}`) : assigned
-        })
-      ).map((assignment) => assignment.profiles)
-    : await readAllPages((from, to) =>
-        backendClient.from('profiles').select(MEMBER).not('email', 'is', null).order('id').range(from, to),
-      )
+const withRole = <Person extends { user_roles: { role: string } | null }>({
+  user_roles,
+  ...person
+}: Person) => ({ ...person, role: user_roles?.role ?? null })
+
+/** Who works in the company or, with a branch, there, by name. */
+export async function readMembers({ tenantId, branchId }: PartialPlace & { tenantId: string }) {
+  const assignments = await readAllPages((from, to) => {
+    const assigned = backendClient
+      .from('user_assignments')
+      .select(`profiles!inner (${MEMBER})`)
+      .eq('customer_id', tenantId)
+      .order('id')
+      .range(from, to)
+    return branchId ? assigned.or(`branch_id.is.null,branch_id.eq.${branchId}`) : assigned
+  })
   const members = new Map(
-    profiles.map(({ user_roles, ...person }): [string, Member] => [
-      person.id,
-      { ...person, role: user_roles?.role ?? null },
-    ]),
+    assignments.map(({ profiles }): [string, Member] => [profiles.id, withRole(profiles)]),
   )
   return [...members.values()]
-    .filter(({ role }) => !tenantId || role !== 'global_admin')
+    .filter(({ role }) => role !== 'global_admin')
     .sort((a, b) => (a.full_name ?? '').localeCompare(b.full_name ?? ''))
 }
 
-export const membersOf = ({ tenantId, branchId }: PartialPlace) => ({
-  queryKey: ['profiles', 'members', tenantId ?? null, branchId ?? null],
-  queryFn: () => readMembers({ tenantId, branchId }),
+/** The operator looks at everybody, who are too many to be read for one of them. */
+export const membersOf = ({ tenantId, branchId }: PartialPlace, wanted?: string | null) => ({
+  queryKey: ['profiles', 'members', tenantId ?? wanted ?? null, branchId ?? null],
+  async queryFn(): Promise<Member[]> {
+    if (tenantId) return readMembers({ tenantId, branchId })
+    if (!wanted) return []
+    const { data } = await everyone().eq('id', wanted).throwOnError()
+    return data.map(withRole)
+  },
 })
+
+/** Whoever was dismissed has no address any more. */
+const everyone = () =>
+  backendClient.from('profiles').select(MEMBER, { count: 'exact' }).not('email', 'is', null)
+
+/** Everybody whom the operator serves. */
+export const everybody: ServedRows<Member> = {
+  queryKey: ['profiles', 'everybody'],
+  async read({ search, filters, sort, skip, limit }) {
+    const valuesOf = (key: string) => filters.find((filter) => filter.key === key)?.values
+    const [roles, states] = [valuesOf('role'), valuesOf('status')]
+    let found = roles
+      ? backendClient
+          .from('profiles')
+          .select(MEMBER.replace('user_roles', 'user_roles!inner') as typeof MEMBER, { count: 'exact' })
+          .not('email', 'is', null)
+          .in('user_roles.role', roles)
+      : everyone()
+    if (search) found = found.or(['full_name', 'email'].map((column) => contains(column, search)).join())
+    if (states?.length === 1) found = found.eq('email_confirmed', states[0] === 'verified')
+    const { data, count } = await found
+      .order(sort.key === 'status' ? 'email_confirmed' : sort.key, { ascending: sort.direction === 'asc' })
+      .order('id')
+      .range(skip, skip + limit - 1)
+      .throwOnError()
+    return { rows: data.map(withRole), total: count ?? 0 }
+  },
+}
+
+/** How many of all people read e-mail and have no number that codes can be texted to. */
+export const missingPhones = {
+  queryKey: ['profiles', 'missing phones'],
+  async queryFn() {
+    const { count } = await backendClient
+      .from('profiles')
+      .select('id', { count: 'exact', head: true })
+      .not('email', 'is', null)
+      .not('email', 'like', '%.internal')
+      .or('phone.is.null,phone.not.like.+%')
+      .throwOnError()
+    return count ?? 0
+  },
+}
 
 /** A company's own sets of rights. */
 export const templatesOf = (tenantId: string) => ({

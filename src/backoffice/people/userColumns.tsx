@@ -5,7 +5,7 @@ import type { DataColumn, DataFilter } from '@/ui/DataTable'
 import { State } from '@/ui/State'
 import { hasMailbox, type Member, nameOf } from './people'
 import { RoleSelect } from './RoleSelect'
-import { roleName } from './userForms'
+import { ROLES, roleName } from './userForms'
 
 export interface Listed extends Member {
   status: 'verified' | 'pending'
@@ -65,6 +65,8 @@ export const columnsOf = (phone: boolean, tenantId?: string): DataColumn<Listed>
     header: 'Role',
     width: 190,
     hideOnPhone: true,
+    // Of all people a page is sorted by the database, where the role stands in another table.
+    sortable: tenantId !== undefined,
     value: ({ role }) => role,
     cell: (member) =>
       member.isOurs && !phone ? (
@@ -90,4 +92,20 @@ export const columnsOf = (phone: boolean, tenantId?: string): DataColumn<Listed>
 export const filtersOf = (rows?: readonly Listed[]): DataFilter<Listed>[] => [
   { key: 'status', label: 'Status', kind: 'choice', options: counted(rows, 'status', statusName) },
   { key: 'role', label: 'Role', kind: 'choice', options: counted(rows, 'role', roleName) },
+]
+
+/** Of all people only a page is known, so nobody counts them here. */
+export const FILTERS_OF_ALL: DataFilter<Listed>[] = [
+  {
+    key: 'status',
+    label: 'Status',
+    kind: 'choice',
+    options: ['verified', 'pending'].map((status) => ({ value: status, label: statusName(status) })),
+  },
+  {
+    key: 'role',
+    label: 'Role',
+    kind: 'choice',
+    options: ROLES.map((role) => ({ value: role, label: roleName(role) })),
+  },
 ]

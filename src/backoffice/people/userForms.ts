@@ -162,6 +162,24 @@ export const inviteStaffSchema = z
     z.refine(({ branchId }) => branchId, { error: 'Select a branch, or all branches', path: ['branchId'] }),
   )
 
+/** All there are, ordered by what they may do. */
+export const ROLES = [
+  'super_admin',
+  'global_admin',
+  'customer_admin',
+  'franchisee_admin',
+  'regional_manager',
+  'brand_manager',
+  'finance_manager',
+  'hr_admin',
+  'hr_manager',
+  'branch_manager',
+  'branch_user',
+  'cashier',
+  'waiter',
+  'kitchen_user',
+]
+
 /** Roles that head office alone gives are no choice in a list, but whoever has one keeps his. */
 export function roleName(role: string | null): string {
   if (!role) return 'No role'

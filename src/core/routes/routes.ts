@@ -24,7 +24,7 @@ export const ROUTES: AppRoute[] = [
     redirectTo: () => (isRegisteredDevice() ? TERMINAL_SIGN_IN : undefined),
     webOnly: true,
   },
-  { path: '/enterprise', webOnly: true },
+  { path: '/enterprise', load: () => import('@/site/enterprise/EnterprisePage'), webOnly: true },
   { path: '/auth', load: () => import('@/auth/AuthPage') },
   { path: '/signup-welcome', load: () => import('@/auth/signup/SignupWelcomePage'), webOnly: true },
   { path: '/onboarding', load: () => import('@/backoffice/onboarding/OnboardingPage'), webOnly: true },

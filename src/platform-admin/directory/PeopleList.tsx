@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { roleName } from '@/backoffice/people/userForms'
+import { ROLES, roleName } from '@/backoffice/people/userForms'
 import { useAuth } from '@/core/session/AuthProvider'
 import { isOperatorRole } from '@/core/session/operatorRole'
 import { titled } from '@/shared/capitals'
@@ -14,25 +14,6 @@ import { DeleteForeverDialog } from './DeleteForeverDialog'
 import { allUsers, DIRECTORY, type DirectoryUser, placeText, titleOf, userCounts } from './directory'
 import { MoveDialog } from './MoveDialog'
 import { useAccountActions } from './useAccountActions'
-
-/** Ordered by what they may do. */
-const ROLES = [
-  'super_admin',
-  'global_admin',
-  'customer_admin',
-  'franchisee_admin',
-  'regional_manager',
-  'brand_manager',
-  'finance_manager',
-  'hr_admin',
-  'hr_manager',
-  'branch_manager',
-  'branch_user',
-  'cashier',
-  'waiter',
-  'kitchen_user',
-  '',
-]
 
 /** Somebody may work at sixty branches. */
 function Places({ places: [first, ...more] }: Pick<DirectoryUser, 'places'>) {
@@ -114,7 +95,7 @@ export function PeopleList({ onShowHistory }: { onShowHistory: (userId: string) 
       key: 'role',
       label: 'Role',
       kind: 'choice',
-      options: ROLES.map((role) => ({ value: role, label: roleName(role) })),
+      options: [...ROLES, ''].map((role) => ({ value: role, label: roleName(role) })),
     },
   ]
 

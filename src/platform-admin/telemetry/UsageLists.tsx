@@ -181,7 +181,6 @@ const QUESTION_COLUMNS: DataColumn<HelpQuestion>[] = [
 
 export const JobList = ({ jobs }: { jobs: Job[] }) => (
   <DataTable
-    fill
     name="jobs"
     label="Scheduled jobs"
     rows={jobs}
@@ -194,7 +193,6 @@ export const JobList = ({ jobs }: { jobs: Job[] }) => (
 
 export const TableList = ({ tables }: { tables: TableUsage[] }) => (
   <DataTable
-    fill
     name="tables"
     label="Tables"
     rows={tables}
@@ -225,7 +223,6 @@ export function HelpQuestions() {
   const [source] = useState(helpQuestionsSince)
   return (
     <DataTable
-      fill
       name="questions"
       label="Help questions"
       source={source}

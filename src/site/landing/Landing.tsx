@@ -1,18 +1,31 @@
 import { useCallback, useState } from 'react'
 import './landing.css'
-import { LandingHeader } from './LandingHeader'
+import { SiteHeader } from '../SiteHeader'
+import { SiteLink } from '../SiteLink'
+import { siteButton } from '../siteButton'
 import { LandingOverlays } from './LandingOverlays'
 import { LandingSections } from './LandingSections'
 
 export function Landing() {
+  const [tourOpen, setTourOpen] = useState(false)
+  const openTour = useCallback(() => setTourOpen(true), [])
   const [videoOpen, setVideoOpen] = useState(false)
   const openVideo = useCallback(() => setVideoOpen(true), [])
 
   return (
     <div data-landing>
-      <LandingHeader />
-      <LandingSections onVideo={openVideo} />
-      <LandingOverlays videoOpen={videoOpen} onVideoOpenChange={setVideoOpen} />
+      <SiteHeader signInFromMenu>
+        <SiteLink href="/auth?mode=signup" className={siteButton('filled', 'small', 'max-sm:px-3')}>
+          Get Started
+        </SiteLink>
+      </SiteHeader>
+      <LandingSections onTour={openTour} onVideo={openVideo} />
+      <LandingOverlays
+        tourOpen={tourOpen}
+        onTourClose={() => setTourOpen(false)}
+        videoOpen={videoOpen}
+        onVideoOpenChange={setVideoOpen}
+      />
     </div>
   )
 }

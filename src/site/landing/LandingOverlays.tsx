@@ -1,19 +1,37 @@
 import { type ReactNode, Suspense, useState } from 'react'
 import { onDemand } from '../onDemand'
+import { usePageLoaded } from '../usePageLoaded'
 
 const DemoVideoDialog = onDemand(() => import('./DemoVideoDialog'))
+const GuidedProductTour = onDemand(() => import('../tour/GuidedProductTour'))
+const PublicChatWidget = onDemand(() => import('@/assistant/public/PublicChatWidget'))
 
 interface LandingOverlaysProps {
+  tourOpen: boolean
+  onTourClose: () => void
   videoOpen: boolean
   onVideoOpenChange: (open: boolean) => void
 }
 
 /** What lies above the page. Its files come when somebody opens it. */
-export function LandingOverlays({ videoOpen, onVideoOpenChange }: LandingOverlaysProps) {
+export function LandingOverlays({
+  tourOpen,
+  onTourClose,
+  videoOpen,
+  onVideoOpenChange,
+}: LandingOverlaysProps) {
   return (
-    <OnceWanted wanted={videoOpen}>
-      <DemoVideoDialog open={videoOpen} onOpenChange={onVideoOpenChange} />
-    </OnceWanted>
+    <>
+      <OnceWanted wanted={tourOpen}>
+        <GuidedProductTour open={tourOpen} onClose={onTourClose} />
+      </OnceWanted>
+      <OnceWanted wanted={videoOpen}>
+        <DemoVideoDialog open={videoOpen} onOpenChange={onVideoOpenChange} />
+      </OnceWanted>
+      <OnceWanted wanted={usePageLoaded()}>
+        <PublicChatWidget />
+      </OnceWanted>
+    </>
   )
 }
 

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { useNavigate } from 'react-router'
+import { useLocation, useNavigate } from 'react-router'
 import { useAuth } from '@/core/session/AuthProvider'
 import { SiteInApplication } from '../SiteInApplication'
 import { Landing } from './Landing'
@@ -13,6 +13,12 @@ export default function LandingPage() {
   useEffect(() => {
     if (isSignedIn) navigate('/dashboard', { replace: true })
   }, [isSignedIn, navigate])
+
+  // When the address changed, this page wasn't there yet for the browser to find the section.
+  const { hash } = useLocation()
+  useEffect(() => {
+    document.getElementById(hash.slice(1))?.scrollIntoView()
+  }, [hash])
 
   return (
     <SiteInApplication>

@@ -2,6 +2,7 @@ import { memo } from 'react'
 import { MarketingFooter } from '../MarketingFooter'
 import { BetaOfferSection } from './sections/BetaOfferSection'
 import { CallToActionSection } from './sections/CallToActionSection'
+import { ContactSection } from './sections/ContactSection'
 import { FaqSection } from './sections/FaqSection'
 import { FeaturesSection } from './sections/FeaturesSection'
 import { FeatureTrustStrip } from './sections/FeatureTrustStrip'
@@ -10,6 +11,7 @@ import { HeroSection } from './sections/HeroSection'
 import { HowItWorksSection } from './sections/HowItWorksSection'
 import { IndustriesSection } from './sections/IndustriesSection'
 import { PrepayOfferBand } from './sections/PrepayOfferBand'
+import { PricingSection } from './sections/PricingSection'
 import { TestimonialsSection } from './sections/TestimonialsSection'
 import { ValuePointsStrip } from './sections/ValuePointsStrip'
 
@@ -31,10 +33,10 @@ export const LandingSections = memo(({ onTour, onVideo }: LandingSectionsProps) 
       <FeaturesSection />
       <IndustriesSection />
       <HowItWorksSection />
-
+      <PricingSection />
       <TestimonialsSection />
       <FaqSection />
-
+      <ContactSection />
       <CallToActionSection onDemoOpen={onVideo} />
       <PrepayOfferBand />
     </main>

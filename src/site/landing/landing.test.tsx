@@ -7,10 +7,10 @@ const session = vi.hoisted(() => ({ user: null as object | null, loading: false 
 vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => session }))
 vi.mock('../siteApi', () => ({
   readPublicRows: async () => [
-    { slug: 'free', monthly_price: 0, yearly_price: 0 },
-    { slug: 'build', monthly_price: 1499, yearly_price: 14990 },
-    { slug: 'starter', monthly_price: 749, yearly_price: 7490 },
-    { slug: 'franchisor', monthly_price: 1, yearly_price: 1 },
+    { id: '1', slug: 'free', monthly_price: 0, yearly_price: 0 },
+    { id: '2', slug: 'build', monthly_price: 1499, yearly_price: 14990 },
+    { id: '3', slug: 'starter', monthly_price: 749, yearly_price: 7490 },
+    { id: '4', slug: 'franchisor', monthly_price: 1, yearly_price: 1 },
   ],
 }))
 
@@ -40,7 +40,7 @@ it('leads whoever is signed in to his work, and not back here', async () => {
 it('names the cheapest paid plan of the price list, and leads to the form for signing up', async () => {
   const { router } = await open()
   expect(await screen.findByText('R749/m excl. VAT')).toBeVisible()
-  fireEvent.click(screen.getByRole('link', { name: 'Start Trial' }))
+  fireEvent.click(screen.getAllByRole('link', { name: 'Start Trial' })[0]!)
   expect(router.state.location).toMatchObject({ pathname: '/auth', search: '?mode=signup' })
 })
 

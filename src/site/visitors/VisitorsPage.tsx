@@ -1,5 +1,6 @@
-import { type ComponentType, Suspense, useEffect, useState } from 'react'
+import { type ComponentType, Suspense, useEffect } from 'react'
 import { onDemand } from '../onDemand'
+import { usePageLoaded } from '../usePageLoaded'
 
 /** Nobody waits for these: they come once the page has all it needs. */
 const VisitorsExtras = onDemand(() => import('./VisitorsExtras'))
@@ -22,14 +23,7 @@ export function VisitorsPage({ Page }: { Page: ComponentType }) {
 }
 
 function AfterLoad() {
-  const [loaded, setLoaded] = useState(false)
-  useEffect(() => {
-    const note = () => setLoaded(true)
-    if (document.readyState === 'complete') note()
-    window.addEventListener('load', note)
-    return () => window.removeEventListener('load', note)
-  }, [])
-
+  const loaded = usePageLoaded()
   return (
     loaded && (
       <Suspense>

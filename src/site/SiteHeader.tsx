@@ -1,18 +1,26 @@
 import { Menu, X } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { cn } from '@/ui/cn'
-import { logoWhiteBlueUrl } from '../brand'
-import { SiteLink } from '../SiteLink'
-import { siteButton } from '../siteButton'
-import { HOME_NAV_LINKS } from './homeNavLinks'
+import { logoWhiteBlueUrl } from './brand'
+import { SiteLink } from './SiteLink'
+import { siteButton } from './siteButton'
+
+const NAV_LINKS = [
+  { label: 'Features', href: '/#features' },
+  { label: 'Industries', href: '/#industries' },
+  { label: 'How It Works', href: '/#how-it-works' },
+  { label: 'Pricing', href: '/#pricing' },
+  { label: 'Enterprise', href: '/enterprise' },
+  { label: 'Contact', href: '/#contact' },
+]
 
 /** Below this the header belongs to the first screen. */
 const SCROLLED_PX = 50
 
 const SIGN_IN = '/auth'
-const SIGN_UP = '/auth?mode=signup'
 
-const LINK = 'focus-ring rounded-sm text-foreground/85 hover:text-foreground'
+const LINK =
+  'focus-ring rounded-sm text-muted-foreground hover:text-foreground aria-[current=page]:text-foreground'
 
 function useScrolled(): boolean {
   const [scrolled, setScrolled] = useState(false)
@@ -36,7 +44,17 @@ function useStillPage(still: boolean): void {
   }, [still])
 }
 
-export function LandingHeader() {
+interface SiteHeaderProps {
+  /** The address of the page, where one of the links leads to it. */
+  current?: string
+  /** On phones, where the bar itself has no room for it. */
+  signInFromMenu?: boolean
+  /** What the bar asks the visitor to do. */
+  children: ReactNode
+}
+
+/** The bar at the top of the pages that present the system. */
+export function SiteHeader({ current, signInFromMenu, children }: SiteHeaderProps) {
   const scrolled = useScrolled()
   const [menuOpen, setMenuOpen] = useState(false)
   useStillPage(menuOpen)
@@ -51,29 +69,32 @@ export function LandingHeader() {
       )}
     >
       <div className="mx-auto flex min-h-16 max-w-7xl flex-wrap items-center justify-between gap-2 py-2">
-        <SiteLink href="/" onClick={close} className="focus-ring min-w-0 shrink-0 rounded-sm">
+        <SiteLink href="/" onClick={close} className="focus-ring max-w-40 grow basis-20 rounded-sm">
           <img
             src={logoWhiteBlueUrl}
             alt="Tillora"
             width={157}
             height={40}
-            className="h-[32px] w-auto max-w-full object-contain sm:h-[40px]"
+            className="h-[32px] w-full object-contain object-left sm:h-[40px]"
           />
         </SiteLink>
         <nav aria-label="Sections" className="flex gap-7 text-sm max-lg:hidden">
-          {HOME_NAV_LINKS.map(({ label, target, isRoute }) => (
-            <NavLink key={label} target={target} isRoute={isRoute} className={LINK}>
+          {NAV_LINKS.map(({ label, href }) => (
+            <SiteLink
+              key={label}
+              href={href}
+              aria-current={href === current ? 'page' : undefined}
+              className={LINK}
+            >
               {label}
-            </NavLink>
+            </SiteLink>
           ))}
         </nav>
-        <div className="flex items-center gap-2">
+        <div className="flex flex-wrap items-center justify-end gap-2">
           <SiteLink href={SIGN_IN} className={siteButton('ghost', 'small', 'max-sm:hidden')}>
             Sign In
           </SiteLink>
-          <SiteLink href={SIGN_UP} className={siteButton('filled', 'small')}>
-            Get Started
-          </SiteLink>
+          {children}
           <button
             type="button"
             aria-label={menuOpen ? 'Close menu' : 'Open menu'}
@@ -96,32 +117,27 @@ export function LandingHeader() {
         )}
       >
         <ul className="grid gap-1 border-foreground/10 border-t py-3">
-          {HOME_NAV_LINKS.map(({ label, target, isRoute }) => (
+          {NAV_LINKS.map(({ label, href }) => (
             <li key={label}>
-              <NavLink target={target} isRoute={isRoute} onClick={close} className={cn(LINK, 'block py-3')}>
+              <SiteLink
+                href={href}
+                aria-current={href === current ? 'page' : undefined}
+                onClick={close}
+                className={cn(LINK, 'block py-3')}
+              >
                 {label}
-              </NavLink>
+              </SiteLink>
             </li>
           ))}
-          <li className="sm:hidden">
-            <SiteLink href={SIGN_IN} onClick={close} className={cn(LINK, 'block py-3')}>
-              Sign In
-            </SiteLink>
-          </li>
+          {signInFromMenu && (
+            <li className="sm:hidden">
+              <SiteLink href={SIGN_IN} onClick={close} className={cn(LINK, 'block py-3')}>
+                Sign In
+              </SiteLink>
+            </li>
+          )}
         </ul>
       </nav>
     </header>
   )
-}
-
-interface NavLinkProps {
-  target: string
-  isRoute?: boolean
-  className: string
-  onClick?: () => void
-  children: string
-}
-
-function NavLink({ target, isRoute, ...props }: NavLinkProps) {
-  return isRoute ? <SiteLink href={target} {...props} /> : <a href={target} {...props} />
 }

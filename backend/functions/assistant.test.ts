@@ -1,0 +1,277 @@
+import { randomUUID } from 'node:crypto'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
+import { ANALYTICS_SUGGESTED_PROMPTS } from '../../src/assistant/help/messages'
+import { money } from '../../src/shared/officeText'
+import { fragmentsOf } from '../../src/shared/replyStream'
+import { sastDateString } from '../../src/shared/tradingDay'
+import { playFriday } from '../schema/reports/friday'
+import { type Backend, clientFor, messagesTo, newTenant, type Person, startTestBackend } from '../testing'
+import type { Message } from './assistant/conversation'
+import { modelOf, private_, replyWith, taskFor } from './assistant/model'
+import type { AskCall } from './runtime/define'
+
+let backend: Backend
+
+/** Plays the model: writes down what it gets, and answers in odd chunks. */
+const got: string[] = []
+let says: Uint8Array[] = []
+const model = createServer(async (request, response) => {
+  let body = ''
+  for await (const chunk of request) body += chunk
+  got.push(body)
+  response.statusCode = says.length ? 200 : 500
+  for (const chunk of says) {
+    response.write(chunk)
+    await new Promise((resolve) => setTimeout(resolve, 5))
+  }
+  response.end()
+})
+
+beforeAll(async () => {
+  backend = await startTestBackend()
+  await new Promise<void>((resolve) => model.listen(0, '127.0.0.1', resolve))
+})
+afterAll(async () => {
+  model.closeAllConnections()
+  model.close()
+  await backend.close()
+})
+beforeEach(() => {
+  got.length = 0
+  vi.restoreAllMocks()
+})
+
+function useModel(...fragments: string[]) {
+  const address = `http://127.0.0.1:${(model.address() as AddressInfo).port}/chat`
+  const settings = { ASSISTANT_URL: address, ASSISTANT_KEY: 'key', ASSISTANT_MODEL: 'small' }
+  const others = backend.context.setting
+  vi.spyOn(backend.context, 'setting').mockImplementation(
+    (name) => (settings as Record<string, string>)[name] ?? others(name),
+  )
+  const lines = fragments.map(
+    (content) => `data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\r\n`,
+  )
+  const bytes = new TextEncoder().encode(lines.join(''))
+  says = []
+  // Seven bytes at a time cut lines and characters anywhere.
+  for (let at = 0; at < bytes.length; at += 7) says.push(bytes.slice(at, at + 7))
+}
+
+interface Reply {
+  status: number
+  id: string | null
+  text: string
+}
+
+async function ask(name: string, body: object, person?: Pick<Person, 'id'>): Promise<Reply> {
+  const client = person && (await clientFor(backend, person))
+  const token = (await client?.auth.getSession())?.data.session?.access_token ?? backend.anonKey
+  const response = await fetch(`${backend.url}/functions/v1/${name}`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` },
+    body: JSON.stringify(body),
+  })
+  const { status, headers } = response
+  let text = ''
+  if (response.ok) for await (const fragment of fragmentsOf(response.body!)) text += fragment
+  else text = (await response.json()).error
+  return { status, id: headers.get('X-Conversation-Id'), text }
+}
+
+/** A conversation in turns, ending with the question. */
+const said = (...texts: string[]) => ({
+  messages: texts.map((content, at) => ({ role: (texts.length - at) % 2 ? 'user' : 'assistant', content })),
+})
+
+const rowsOf = async <Row = Record<string, unknown>>(text: string, params: unknown[] = []) =>
+  (await backend.context.db.query<Row>(text, params)).rows
+
+async function seeded(email: string) {
+  const [person] = await rowsOf<{ id: string; tenant: string }>(
+    'select id, customer_id as tenant from profiles where email = $1',
+    [email],
+  )
+  return person!
+}
+
+const VISITOR = { name: 'Thandeka Mokoena', email: 'thandeka@example.co.za', phone: '082 555 0199' }
+
+it('tells each person the figure of his own report', async () => {
+  const tenant = await newTenant(backend)
+  const [second] = await rowsOf<{ id: string }>(
+    `insert into branches (customer_id, name, code) values ($1, 'Second', $2) returning id`,
+    [tenant.id, randomUUID()],
+  )
+  await backend.context.db.transaction((sql) => playFriday(sql, { id: tenant.id, branchId: second!.id }))
+  await rowsOf('update sales set trading_date = $1 where branch_id = $2', [sastDateString(), second!.id])
+  const answerTo = async (person: Person) =>
+    (
+      await ask(
+        'ask-tillora',
+        { ...said('What were the total sales this month?'), tenant_id: tenant.id },
+        person,
+      )
+    ).text
+  expect(await answerTo(tenant.people.customer_admin)).toContain(`**${money(397.5)}** in 4 orders`)
+  expect(await answerTo(tenant.people.branch_manager)).toContain(`**${money(0)}** in 0 orders`)
+})
+
+it('answers what its prompts ask, and nothing that only sounds like it', async () => {
+  const { people, id } = await newTenant(backend)
+  const answerTo = async (
+    question: string,
+    person = people.customer_admin,
+    tenant_id: string | undefined = id,
+  ) => (await ask('ask-tillora', { ...said(question), tenant_id }, person)).text
+  for (const prompt of ANALYTICS_SUGGESTED_PROMPTS)
+    expect(await answerTo(prompt)).toContain('From the report [')
+  // The month's total would be a wrong answer.
+  expect(await answerTo('What were burger sales last year?')).toContain('I can tell you')
+  const other = await newTenant(backend)
+  for (const [person, tenant] of [
+    [people.waiter, id],
+    [people.customer_admin, other.id],
+  ] as const) {
+    expect(await answerTo('What were the total sales this month?', person, tenant)).toContain('may not see')
+  }
+})
+
+it('finds passages and pages, and opens a ticket that is answered by mail', async () => {
+  const { people, id } = await newTenant(backend)
+  const person = people.branch_manager
+  const place = { customer_id: id, branch_id: null, portal_type: 'customer' }
+  const menu = { navigation_context: 'Stock: Products, Stock Takes\nSell: Orders' }
+  const help = (question: string) => ask('zippie-help', { ...said(question), ...place, ...menu }, person)
+  const [article] = await rowsOf<{ id: string }>(
+    `select id from academy_articles where slug = 'adding-product'`,
+  )
+  const found = await help('Good morning. How do I add a product?')
+  expect(found.text).toContain(`(/dashboard?tab=academy&article=${article!.id})`)
+  expect(found.text).toContain('**Products** (in the menu under Stock)')
+  expect((await help('Will it rain in Paris?')).text).toContain('**Support Ticket**')
+
+  const client = await clientFor(backend, person)
+  const { data: session } = await client
+    .from('zippie_help_sessions')
+    .insert({ user_id: person.id })
+    .select('id')
+    .single()
+  const sent = {
+    session_id: session!.id,
+    transcript: 'You: See [this](/dashboard?tab=pos)',
+    page_context: '/dashboard?tab=pos&code=SECRET',
+    ...place,
+  }
+  const { data } = await client.functions.invoke('zippie-help', {
+    body: { action: 'create_ticket', ...sent },
+  })
+  const [ticket] = await rowsOf(
+    `select source, email_from, description from support_tickets join zippie_help_sessions as session on support_ticket_id = support_tickets.id
+     where session.id = $1 and ticket_number = $2`,
+    [session!.id, data.ticket_number],
+  )
+  expect(ticket).toMatchObject({ source: 'email', email_from: person.email })
+  expect(ticket!.description).toMatch(/^Test \w+, \/dashboard\?tab=pos\n\nYou: See this \(http/)
+  await client.functions.invoke('zippie-help', { body: { action: 'email_transcript', ...sent } })
+  expect(await messagesTo(backend, person.email)).toMatchObject([{ subject: 'Your conversation with Zippi' }])
+  expect(
+    await rowsOf('select question from zippie_help_logs where question is not null and user_id = $1', [
+      person.id,
+    ]),
+  ).toEqual([])
+})
+
+it('tells sales once of each visitor, and lets him change no other ticket', async () => {
+  const unknown = await ask('zippie-chat', { ...said('Can you cater my wedding?'), visitor_info: VISITOR })
+  expect(unknown.text).toContain('passed your question on')
+  const end = (conversation_id: string, visitor_info = VISITOR) =>
+    ask('zippie-chat', {
+      action: 'end_conversation',
+      ...said('Hi', 'What does it cost?', 'Little', 'Thanks'),
+      conversation_id,
+      visitor_info,
+    })
+  await end(unknown.id!)
+  await end(unknown.id!)
+  const ticketsOf = (email: string) =>
+    rowsOf<{ id: string; description: string }>(
+      `select id, source, description from support_tickets where email_from = $1`,
+      [email],
+    )
+  const [ticket, ...others] = await ticketsOf(VISITOR.email)
+  expect(others).toEqual([])
+  expect(ticket).toMatchObject({ id: unknown.id, source: 'email' })
+  expect(ticket!.description).toContain('What does it cost?')
+
+  await end(ticket!.id, { ...VISITOR, name: 'Mallory', email: 'mallory@example.co.za' })
+  expect(await ticketsOf(VISITOR.email)).toEqual([ticket])
+})
+
+it('lets a model word what was found, without anything private', async () => {
+  useModel('Es', ' geht 👍')
+  const person = await seeded('owner@demo.tillora.test')
+  const secrets = [
+    'Thandeka',
+    'Mokoena',
+    '555',
+    'thandeka@example.co.za',
+    '4821',
+    'sunshine',
+    '00412',
+    'Sipho',
+    'Dlamini',
+    'Naledi',
+    'SECRET77',
+    'sk_live_x1',
+  ]
+  const typed = `I am Thandeka (thandeka@example.co.za, +27 82 555 0199), my PIN is 4821.`
+  const greeting = 'Hi Thandeka! 👋 What would you like to know?'
+  const visit = await ask('zippie-chat', {
+    ...said(typed, greeting, 'Does Tillora work offline? Mokoena'),
+    visitor_info: VISITOR,
+  })
+  expect(visit.text).toBe('Es geht 👍')
+  const question = `How do I add a product? Member 00412, sipho Dlamini, isn't there. My password is sunshine, Naledi has the key sk_live_x1`
+  const body = { ...said(typed, greeting, question), customer_id: person.tenant, portal_type: 'customer' }
+  await ask('zippie-help', { ...body, page_context: '/dashboard?tab=products&code=SECRET77' }, person)
+  expect(got).toHaveLength(2)
+  expect(got[0]).toContain('Does Tillora work offline?')
+  expect(got[1]).toContain('How do I add a product?')
+  for (const secret of secrets) expect(got.join().toLowerCase()).not.toContain(secret.toLowerCase())
+
+  // What nothing was found for is answered here, and costs nothing.
+  await ask('zippie-help', { ...body, ...said('Will it rain in Paris?') }, person)
+  expect(got).toHaveLength(2)
+  const calls = await rowsOf(
+    `select feature, tenant_id from subscription_usage_logs where feature like 'zippie%'`,
+  )
+  expect(calls).toEqual([
+    { feature: 'zippie-chat', tenant_id: null },
+    { feature: 'zippie-help', tenant_id: person.tenant },
+  ])
+})
+
+it('puts the names back that a model got as numbers, and does without it when it fails', async () => {
+  const found = { text: `Most has ${private_('Zola Maseko')}.`, source: 'Report' }
+  const read = rowsOf as AskCall<unknown>['read']
+  const answer = async () => {
+    const given = {
+      conversation: said('Who?').messages as Message[],
+      question: { text: 'Who?' },
+      found,
+      known: '',
+    }
+    const task = await taskFor(modelOf(backend.context.setting)!, read, given)
+    let text = ''
+    for await (const fragment of fragmentsOf(replyWith(found, task).body!)) text += fragment
+    return text
+  }
+  useModel('It is {', '1', '}, {7} and {')
+  expect(await answer()).toBe('It is Zola Maseko, {7} and {')
+  expect(got.join()).not.toContain('Zola')
+  useModel()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  expect(await answer()).toBe('Most has Zola Maseko.')
+})

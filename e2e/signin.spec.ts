@@ -207,6 +207,8 @@ test('a passkey that was made in the settings signs in, and the second factor is
   await dashboard(page).click()
 
   const enter = async () => {
+    // Signing out leads to the first page of the site.
+    await page.getByRole('link', { name: 'Sign In' }).first().click()
     await page.getByLabel('Email').fill(person.email)
     await page.getByRole('button', { name: 'Sign in with Face ID / Windows Hello' }).click()
   }

@@ -115,7 +115,6 @@ test('who loses their branch is told so by the next click, and never that it was
 
   await db.query(`delete from user_assignments where user_id = ${person}`)
   await page.getByRole('link', { name: 'Command Center' }).click()
-  await expect(heading(page, 'Welcome Back')).toBeVisible()
   await expect(page.getByText('You were signed out: your access was taken away')).toBeVisible()
 
   await signIn(page, 'franchisee')

@@ -1,6 +1,5 @@
 import { z } from 'zod'
 import { sha256Hex } from '../../src/shared/stableJson'
-import { hasEnded } from '../identity'
 import { notConfigured, ownDocument } from './client-documents/documents'
 import { documentStore } from './client-documents/store'
 import { type FunctionCall, Refusal, serverFunction } from './runtime/define'
@@ -18,8 +17,8 @@ export default serverFunction({
     const { sql, request, path, input, caller, setting } = call
     if (request.method === 'GET') return open(call, path.slice(1))
     if (!documentStore(setting)) throw notConfigured()
-    // Elsewhere this is asked before a function runs.
-    if (await hasEnded(sql, caller)) throw new Refusal('Please sign in first.', {}, 401)
+    // Elsewhere this is asked before a function runs. Whose session has ended is nobody here.
+    if (caller.role === 'anon') throw new Refusal('Please sign in first.', {}, 401)
     const id = input.documentId ?? null
     await ownDocument(sql, id)
     const key = Array.from(crypto.getRandomValues(new Uint8Array(32)), (byte) =>

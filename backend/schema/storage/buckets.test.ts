@@ -33,7 +33,7 @@ it.each<[bucket: string, path: () => string, writers: Who[]]>([
   ['product-images', () => '1-abc.png', ['admin', 'manager', 'neighbour', 'operator']],
   ['academy-screenshots', () => 'general/1-abc.png', ['operator']],
   ['ticket-attachments', () => 'tickets/1-abc.png', ['operator']],
-  ['system-backups', () => 'nightly/1.json.gz', ['operator']],
+  ['system-backups', () => 'nightly/1.json.gz', []],
 ])('%s takes files only from those who keep them', async (bucket, path, writers) => {
   const accepted: string[] = []
   for (const [who, { storage }] of Object.entries(clients)) {

@@ -25,14 +25,14 @@ const COLUMNS: DataColumn<Invoice>[] = [
   {
     key: 'issued_at',
     header: 'Issued',
-    width: 112,
+    width: 117,
     hideOnPhone: 'entirely',
     cell: ({ issued_at }) => day(issued_at),
   },
   {
     key: 'due_date',
     header: 'Due',
-    width: 112,
+    width: 117,
     hideOnPhone: 'entirely',
     cell: ({ due_date }) => day(due_date),
   },
@@ -48,7 +48,7 @@ const COLUMNS: DataColumn<Invoice>[] = [
   {
     key: 'discount_amount',
     header: 'Discount',
-    width: 106,
+    width: 104,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',

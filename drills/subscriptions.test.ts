@@ -100,15 +100,24 @@ async function live(random: Random, bank: Bank, id: string, plans: string[], now
       cancellation_effective_date = coalesce(cancellation_effective_date, internal.day_of($2) + 28)`,
       now,
     )
+  } else if (deed < 11) {
+    await db.query(
+      'update subscription_failed_charges set resolved_at = $2 where tenant_subscription_id = $1 and resolved_at is null',
+      [id, now],
+    )
+  } else if (deed < 13) {
+    await set('next_billing_date = greatest(next_billing_date, internal.day_of($2)) + 3', now).catch(
+      isBeingPaid,
+    )
   } else if (deed < 40) await confirm(id)
   else if (deed < 60) await payByHand(random, bank, id, now)
 }
 
-/** An operator has seen the money on the statement. He is sent away while the gateway is being asked. */
-const confirm = (id: string) =>
-  db.query('select confirm_subscription_payment($1)', [id]).catch((error) => {
-    expect(error.message).toContain('being paid just now')
-  })
+/** Operators are sent away while the gateway is being asked. */
+const isBeingPaid = (error: Error) => expect(error.message).toContain('being paid just now')
+
+/** An operator has seen the money on the statement. */
+const confirm = (id: string) => db.query('select confirm_subscription_payment($1)', [id]).catch(isBeingPaid)
 
 /** Somebody pays on the payment page, or closes it. The gateway may tell of it late, twice or never. */
 async function payByHand(random: Random, bank: Bank, id: string, now: string): Promise<void> {
@@ -152,6 +161,16 @@ async function settled(bank: Bank): Promise<void> {
          or paper.subtotal - paper.discount_amount + paper.tax_amount <> paper.amount`,
     ),
   ).toEqual([])
+  // Nobody is forgotten: whoever owes something has an open bill.
+  expect(
+    await rows(
+      `select id from internal.charged_subscriptions as charged
+       where next_billing_date <= $1 and internal.subscription_bill(id) ->> 'total' is not null and not exists (
+         select from subscription_billing_runs
+         where tenant_subscription_id = charged.id and billing_date = next_billing_date and status in ('pending', 'failed'))`,
+      new Date(bank.now).toISOString().slice(0, 10),
+    ),
+  ).toEqual([])
   // Everybody has got his invoice, once.
   expect(
     await rows(
@@ -176,7 +195,9 @@ it.each(SEEDS)('charges each company once a period, whatever happens (seed %i)',
   await db.query('delete from tenant_subscriptions')
   await db.query(`update platform_settings set billing_from = '2027-01-01'`)
   const plans = await Promise.all(
-    [0, 699, 1499].map((monthly_price) => insert(db, 'subscription_plans', { name: 'Plan', monthly_price })),
+    [0, 699, 1499, null].map((monthly_price) =>
+      insert(db, 'subscription_plans', { name: 'Plan', monthly_price }),
+    ),
   )
   const subscriptions: string[] = []
   for (let day = 0; day < DAYS; day++) {

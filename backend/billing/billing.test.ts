@@ -244,6 +244,39 @@ it('moves a bill with its day, charges nothing older than the operator said, and
   await expect(insert(db, 'tenant_subscriptions', { tenant_id: moved.company })).rejects.toThrow('one_live')
 })
 
+it('tries anew on another day after an operator had ended the tries, and shows what fails then', async () => {
+  const refused: Outcome = { state: 'refused', reason: 'Insufficient funds' }
+  const { gateway, asked } = gatewayThat(refused, refused)
+  const { id } = await subscribe()
+  const openCharges = () =>
+    value(db, 'select count(*)::int from subscription_failed_charges where resolved_at is null')
+  await collect('2027-01-01T04:00Z', gateway)
+  await db.query('update subscription_failed_charges set resolved_at = now()')
+  await collect('2027-01-03T04:00Z', gateway)
+  expect(asked).toHaveLength(1)
+  await db.query(`update tenant_subscriptions set next_billing_date = '2027-02-01' where id = $1`, [id])
+  await collect('2027-02-01T04:00Z', gateway)
+  expect(await openCharges()).toBe(1)
+  await collect('2027-02-03T04:00Z', gateway)
+  expect(asked).toHaveLength(3)
+  expect(await stateOf(id)).toMatchObject({ status: 'active', runs: ['paid'] })
+})
+
+it('collects nothing for a plan whose price isn’t agreed yet, and goes on once it is', async () => {
+  const { gateway, asked } = gatewayThat()
+  const { id } = await subscribe()
+  const custom = await insert(db, 'subscription_plans', { name: 'Enterprise' })
+  await collect('2026-12-25T04:00Z', gateway)
+  await db.query('update tenant_subscriptions set plan_id = $2 where id = $1', [id, custom])
+  await collect('2027-01-01T04:00Z', gateway)
+  expect(asked).toEqual([])
+  expect(await stateOf(id)).toMatchObject({ runs: ['cancelled'], papers: ['proforma cancelled'] })
+  await db.query('update tenant_subscriptions set price_override_monthly = 5000 where id = $1', [id])
+  await collect('2027-01-02T04:00Z', gateway)
+  expect(asked).toMatchObject([{ amount: 5000 }])
+  expect(await stateOf(id)).toMatchObject({ runs: ['paid'], papers: ['proforma paid', 'tax_invoice paid'] })
+})
+
 it('goes by the day of a debit order from month to month', async () => {
   const { gateway, asked } = gatewayThat()
   const { company, id } = await subscribe({ next_billing_date: '2027-01-20', payment_method: 'debit_order' })

@@ -16,6 +16,8 @@ interface Wanted {
   to: string | null
   type: string
   link: string | null
+  /** Why it could not be collected. */
+  refusal: string | null
 }
 
 /** Mails the papers that wait for it. Each is written down as mailed with its mail: two of these at once send it once. */
@@ -33,6 +35,7 @@ async function mailNext(sql: Sql, setting: Setting): Promise<boolean> {
        select id from subscription_invoices where mail_wanted_at is not null
        order by mail_wanted_at limit 1 for update skip locked)
      returning invoice.id, invoice.tenant_id as "tenantId", document_type as type, payment_link as link,
+       (select notes from subscription_billing_runs where id = billing_run_id and status = 'failed') as refusal,
        coalesce(nullif(trim(billing_email), ''), contact_email) as to`,
   )
   const [wanted] = rows
@@ -59,7 +62,7 @@ async function mailNext(sql: Sql, setting: Setting): Promise<boolean> {
   return true
 }
 
-async function write(sql: Sql, setting: Setting, { id, type, link }: Wanted) {
+async function write(sql: Sql, setting: Setting, { id, type, link, refusal }: Wanted) {
   const paper = (await readBillPaper(sql, setting, id))!
   const name = `${paper.title} ${paper.number}`
   const site = setting('TILLORA_PUBLIC_URL')
@@ -67,6 +70,7 @@ async function write(sql: Sql, setting: Setting, { id, type, link }: Wanted) {
     subject: `${name} from ${paper.seller.name}`,
     text: [
       `${name} for ${money(paper.totals.totalIncl)} is attached. ${paper.layout.header_note}`,
+      type === 'proforma' && refusal && `It could not be collected: ${refusal}.`,
       type === 'proforma' &&
         `Pay online, or change how you pay, under "My Subscription"${site && link ? `: ${site}${link}` : '.'}`,
       type === 'tax_invoice' && 'Thank you for your payment.',

@@ -167,9 +167,14 @@ async function chosenPlan(sql: Sql, { selected_plan, billing_cycle }: Wishes): P
 async function beginTrial(sql: Sql, tenantId: string, plan: ChosenPlan, stores: number): Promise<void> {
   await sql.query(
     `insert into tenant_subscriptions
-       (tenant_id, plan_id, billing_cycle, status, current_period_start, current_period_end, next_billing_date, admin_notes)
-     select $1, $2, $3, 'trial', now(), internal.start_of(last_day + 1), last_day + 1, $5
+       (tenant_id, plan_id, billing_cycle, status, current_period_start, current_period_end, next_billing_date)
+     select $1, $2, $3, 'trial', now(), internal.start_of(last_day + 1), last_day + 1
      from (select internal.date_of_trial_day(now(), $4) as last_day) as trial`,
-    [tenantId, plan.id, plan.cycle, TRIAL_DAYS, `Signed up by themselves. Stores expected: ${stores}`],
+    [tenantId, plan.id, plan.cycle, TRIAL_DAYS],
   )
+  // The notes of the subscription itself are printed on its invoices.
+  await sql.query('update debtor_billing_profiles set notes = $2 where tenant_id = $1', [
+    tenantId,
+    `Signed up by themselves. Stores expected: ${stores}`,
+  ])
 }

@@ -12,12 +12,16 @@ interface Subscription {
 
 /** The bill of a pro forma: the one that is open, or else that of the next period. */
 async function billToPay(sql: Sql, { id, hasEnded, next }: Subscription): Promise<string> {
-  const { rows: open } = await sql.query<{ id: string }>(
-    `select id from subscription_billing_runs
-     where tenant_subscription_id = $1 and status in ('pending', 'failed') order by billing_date limit 1`,
+  // What was agreed since it was opened shows at once.
+  const { rows: open } = await sql.query<{ id: string; amount: number }>(
+    `select counted.id, counted.amount::float from (
+       select id from subscription_billing_runs
+       where tenant_subscription_id = $1 and status in ('pending', 'failed') order by billing_date limit 1) as run
+     cross join lateral internal.recount_bill(run.id) as counted
+     where counted.status <> 'cancelled'`,
     [id],
   )
-  if (open[0]) return open[0].id
+  if (open[0]?.amount) return open[0].id
   if (hasEnded) throw new Refusal('This subscription was cancelled: nothing more falls due.')
   if (!next) throw new Refusal('Give this subscription its next billing date first.')
   const { rows } = await sql.query<{ total: number | null; run: string | null }>(

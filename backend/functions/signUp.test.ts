@@ -58,7 +58,7 @@ it('opens a company that lacks nothing but products, and opens it once however o
   expect(
     await rows(
       `select c.name, b.name as shop, p.phone, role, a.branch_id, s.status, s.billing_cycle, slug,
-         s.next_billing_date - internal.date_of_trial_day(s.created_at, 14) as days_until_paid,
+         s.next_billing_date - internal.date_of_trial_day(s.created_at, 14) as days_until_paid, admin_notes as printed_on_invoices,
          (select count(*)::int from terminals where branch_id = b.id) as terminals,
          (select count(*)::int from branch_payment_methods where branch_id = b.id) as ways_to_pay,
          (select count(*)::int from accounts where book_id = b.book_id and account_code = '1010') as cash,
@@ -83,6 +83,7 @@ it('opens a company that lacks nothing but products, and opens it once however o
       slug: 'build',
       // Nobody pays on the day whose mail says that the trial ends that evening.
       days_until_paid: 1,
+      printed_on_invoices: null,
       terminals: 1,
       ways_to_pay: 6,
       cash: 1,

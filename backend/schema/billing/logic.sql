@@ -204,17 +204,20 @@ end $$;
 create trigger move_open_bill before update of next_billing_date on tenant_subscriptions
   for each row when (old.next_billing_date <> new.next_billing_date) execute function move_open_bill();
 
+create function internal.withdraw_bills(_run_ids uuid[]) returns void language sql set search_path = public as $$
+  update subscription_billing_runs set status = 'cancelled' where id = any (_run_ids);
+  update subscription_invoices set status = 'cancelled', mail_wanted_at = null
+  where status <> 'paid' and billing_run_id = any (_run_ids);
+$$;
+
 -- Who gives notice pays for nothing that begins later.
 create function withdraw_open_bill() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  with withdrawn as (
-    update subscription_billing_runs set status = 'cancelled'
+  perform internal.withdraw_bills(array(
+    select id from subscription_billing_runs
     where tenant_subscription_id = new.id and status = 'pending' and asked_at is null
-      and billing_date > internal.day_of(now())
-    returning id)
-  update subscription_invoices set status = 'cancelled', mail_wanted_at = null
-  where status <> 'paid' and billing_run_id in (select id from withdrawn);
+      and billing_date > internal.day_of(now())));
   return null;
 end $$;
 create trigger withdraw_open_bill after update of cancellation_requested_at on tenant_subscriptions

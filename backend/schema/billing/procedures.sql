@@ -82,7 +82,8 @@ begin
     subtotal = (_run.bill ->> 'subtotal')::numeric, discount_amount = (_run.bill ->> 'discount')::numeric,
     tax_amount = (_run.bill ->> 'vat')::numeric, amount = _run.amount, bill = _run.bill,
     status = case status when 'cancelled' then 'issued' else status end,
-    mail_wanted_at = case when _mail_again and _run.is_wanted then now() else mail_wanted_at end
+    mail_wanted_at = case
+      when (_mail_again or status = 'cancelled') and _run.is_wanted then now() else mail_wanted_at end
   where billing_run_id = _run_id and document_type = _document_type and status <> 'paid'
   returning * into _document;
   if _document.id is not null then
@@ -108,6 +109,27 @@ begin
   return _document;
 end $$;
 
+-- Counts a bill anew, unless it was asked for already. A plan whose price isn't agreed yet has none: it waits for that.
+create function internal.recount_bill(_run_id uuid) returns subscription_billing_runs
+language plpgsql set search_path = public as $$
+declare
+  _run subscription_billing_runs;
+  _bill jsonb;
+begin
+  select * into strict _run from subscription_billing_runs where id = _run_id;
+  if _run.tries > 0 or _run.asked_at is not null then
+    return _run;
+  end if;
+  _bill := internal.subscription_bill(_run.tenant_subscription_id);
+  if _bill ->> 'total' is null then
+    perform internal.withdraw_bills(array[_run_id]);
+  else
+    update subscription_billing_runs set bill = _bill, amount = (_bill ->> 'total')::numeric where id = _run_id;
+  end if;
+  select * into strict _run from subscription_billing_runs where id = _run_id;
+  return _run;
+end $$;
+
 -- The next bill to be collected, counted anew on the day on which it falls due. It is marked as asked for before anybody is
 -- asked: who finds that mark later asks what became of it, and never charges again without knowing. Null when there is none.
 create function internal.take_due_bill(_now timestamptz default now()) returns jsonb
@@ -117,7 +139,6 @@ declare
   _due record;
   _subscription internal.charged_subscriptions;
   _run subscription_billing_runs;
-  _bill jsonb;
   _means text;
 begin
   -- Nobody is woken by his bank.
@@ -128,8 +149,9 @@ begin
   from subscription_billing_runs as run join tenant_subscriptions as subscription on subscription.id = tenant_subscription_id
   where run.status in ('pending', 'failed') and next_try_on <= _today and asked_at is null
     and tenant_subscription_id in (select id from internal.charged_subscriptions)
-    -- The operator may end the tries.
-    and not exists (select from subscription_failed_charges where billing_run_id = run.id and resolved_at is not null)
+    -- The operator may end the tries. Another day for the bill begins them anew.
+    and (run.tries = 0
+      or not exists (select from subscription_failed_charges where billing_run_id = run.id and resolved_at is not null))
   order by next_try_on, run.id
   limit 1
   for update of subscription skip locked;
@@ -145,10 +167,12 @@ begin
   end if;
 
   if _run.tries = 0 then
-    _bill := internal.subscription_bill(_subscription.id);
-    update subscription_billing_runs set bill = _bill, amount = coalesce((_bill ->> 'total')::numeric, amount)
-    where id = _run.id returning * into _run;
-    update tenant_subscriptions set terminal_count = (_bill ->> 'terminals')::integer, kds_count = (_bill ->> 'screens')::integer
+    _run := internal.recount_bill(_run.id);
+    if _run.status = 'cancelled' then
+      return jsonb_build_object('means', 'settled');
+    end if;
+    update tenant_subscriptions
+    set terminal_count = (_run.bill ->> 'terminals')::integer, kds_count = (_run.bill ->> 'screens')::integer
     where id = _subscription.id;
     perform internal.issue_subscription_document(_run.id, 'proforma');
   end if;
@@ -193,7 +217,7 @@ begin
     values (_run.tenant_subscription_id, _run_id, _run.amount, _reason, _now)
     on conflict (billing_run_id) do update
       set retry_count = charge.retry_count + 1, reason = excluded.reason, failed_at = excluded.failed_at,
-        amount = excluded.amount;
+        amount = excluded.amount, resolved_at = case when _run.tries > 1 then charge.resolved_at end;
   end if;
   update tenant_subscriptions set
     status = case when status in ('trial', 'active') then 'past_due' else status end,

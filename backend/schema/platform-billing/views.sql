@@ -8,7 +8,8 @@ from platform_subscriptions as agreement left join customers on customers.id = c
 create view company_subscriptions with (security_invoker = true) as
 select
   subscription.*, internal.company_name(tenant_id) as client, plan.name as plan, replace(subscription.status, '_', ' ') as state,
-  subscription.status <> 'cancelled' and next_billing_date < billing_from as is_before_billing
+  subscription.status <> 'cancelled' and cancellation_requested_at is null and next_billing_date < billing_from
+    as is_before_billing
 from tenant_subscriptions as subscription
 left join subscription_plans as plan on plan.id = plan_id
 left join platform_settings on true;

@@ -33,6 +33,14 @@ const OUTCOMES = {
     text: 'Thank you. Your card has been authorised for recurring billing.',
     button: 'Go to dashboard',
   },
+  // Whoever has a pro forma at hand would take it for paid.
+  saved: {
+    icon: CircleCheck,
+    colour: 'text-success',
+    title: 'Card saved',
+    text: 'Your card has been authorised for recurring billing. Nothing was charged now: it pays each bill on the day on which it falls due.',
+    button: 'Go to dashboard',
+  },
   waiting: {
     icon: Clock,
     colour: 'text-muted-foreground',
@@ -56,6 +64,11 @@ const OUTCOMES = {
   },
 } satisfies Record<string, Outcome>
 
+function outcomeOf(state: 'paid' | 'open' | 'unknown', amount: number | undefined, wasCancelled: boolean) {
+  if (state === 'open') return wasCancelled ? 'cancelled' : 'waiting'
+  return state === 'paid' && amount === 0 ? 'saved' : state
+}
+
 /** What the backend knows of a payment: the address alone says only what the browser was told. */
 export function BillingResult({ wasCancelled = false }: { wasCancelled?: boolean }) {
   const [search] = useSearchParams()
@@ -68,7 +81,7 @@ export function BillingResult({ wasCancelled = false }: { wasCancelled?: boolean
   })
   const isKnown = data !== undefined || error !== null || reference === null
   const state = data?.state ?? 'unknown'
-  const outcome = state === 'open' ? (wasCancelled ? 'cancelled' : 'waiting') : state
+  const outcome = outcomeOf(state, data?.amount, wasCancelled)
   return (
     <main className="grid min-h-dvh place-items-center p-4">
       <Card className="grid w-full max-w-md justify-items-center gap-3 px-6 py-10 text-center">
@@ -103,7 +116,7 @@ function Answer({ outcome, amount, children }: AnswerProps) {
   const leave = () => navigate(SUBSCRIPTION)
   const leaveByItself = useEffectEvent(leave)
   useEffect(() => {
-    if (outcome !== 'paid') return
+    if (outcome !== 'paid' && outcome !== 'saved') return
     const timer = setTimeout(leaveByItself, MOVE_ON_AFTER_MS)
     return () => clearTimeout(timer)
   }, [outcome])

@@ -158,20 +158,24 @@ function Actions({ subscription }: { subscription: Subscription }) {
   const [isCancelling, setIsCancelling] = useState(false)
   const payment = useSave(goToPayment, { failure: 'Payment error' })
   const isOwed = status === 'suspended' || status === 'past_due'
+  // A card entered then would look like a way to stay.
+  const hasGivenNotice = subscription.cancellation_requested_at !== null
   return (
     <div className="flex flex-wrap gap-2 max-sm:flex-wrap-reverse">
-      {!subscription.cancellation_requested_at && (
+      {!hasGivenNotice && (
         <Button variant="outline" onClick={() => setIsCancelling(true)}>
           Cancel Subscription
         </Button>
       )}
-      <Button
-        variant={status === 'suspended' ? 'destructive' : isOwed ? 'default' : 'outline'}
-        disabled={payment.isPending}
-        onClick={() => payment.mutate(id)}
-      >
-        {PAYMENT_LABELS[status] ?? 'Activate Recurring Billing'}
-      </Button>
+      {(isOwed || !hasGivenNotice) && (
+        <Button
+          variant={status === 'suspended' ? 'destructive' : isOwed ? 'default' : 'outline'}
+          disabled={payment.isPending}
+          onClick={() => payment.mutate(id)}
+        >
+          {PAYMENT_LABELS[status] ?? 'Activate Recurring Billing'}
+        </Button>
+      )}
       <CancelSubscription subscriptionId={id} open={isCancelling} onOpenChange={setIsCancelling} />
     </div>
   )

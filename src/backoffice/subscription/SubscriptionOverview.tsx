@@ -43,7 +43,7 @@ export function SubscriptionOverview({
         />
         <Figure
           label="Next Billing"
-          value={day(subscription.next_billing_date)}
+          value={subscription.cancellation_requested_at ? '—' : day(subscription.next_billing_date)}
           note={firstPayment && `First payment: ${day(firstPayment)}`}
         />
         <Figure

@@ -4,13 +4,16 @@ import { createMemoryRouter, RouterProvider } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { BillingResult } from './BillingResult'
 
-const backend = vi.hoisted(() => ({ states: [] as string[] }))
+const backend = vi.hoisted(() => ({ states: [] as string[], amount: 170.5 }))
 vi.mock('@/core/serverFunctions', () => ({
-  callServerFunction: async () => ({ state: backend.states.shift(), amount: 170.5 }),
+  callServerFunction: async () => ({ state: backend.states.shift(), amount: backend.amount }),
 }))
 
 beforeEach(() => void vi.useFakeTimers())
-afterEach(() => void vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  backend.amount = 170.5
+})
 
 const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
 
@@ -42,6 +45,12 @@ it.each([
   await comeBack(search, wasCancelled, [state])
   expect(screen.getByRole('heading')).toHaveTextContent(title)
   expect(screen.queryByText('Reference: r1') !== null).toBe(state !== 'unknown' && search !== '')
+})
+
+it('calls a card that was entered without a payment no payment', async () => {
+  backend.amount = 0
+  await comeBack('?ref=r1', false, ['paid'])
+  expect(screen.getByRole('heading')).toHaveTextContent('Card saved')
 })
 
 it('waits for the card company’s word, and moves on once the payment is there', async () => {

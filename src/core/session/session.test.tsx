@@ -33,6 +33,7 @@ vi.mock('../backendClient', () => ({
       },
       getSession: async () => ({ data: { session: backend.stored }, error: null }),
       signOut: () => backend.signOut(),
+      refreshSession: async () => ({ error: { status: 400 } }),
     },
     functions: { invoke: async () => ({}) },
     from: (table: string) => {
@@ -132,6 +133,23 @@ it('is nobody whose session was ended while it was being read', async () => {
   })
   await new Promise((resolve) => setTimeout(resolve, 20))
   expect(screen.getByRole('button')).toHaveTextContent('nobody')
+})
+
+it('signs out whose session the backend takes no longer, and doesn’t ask for ever', async () => {
+  store(sessionOf('lerato'))
+  sessionStorage.setItem('browser_session_active', 'true')
+  backend.signOut = async () => {
+    backend.notify('SIGNED_OUT', null)
+    return { error: null }
+  }
+  backend.role = vi.fn(async () => {
+    setTimeout(() => window.dispatchEvent(new Event('tillora:connectivity-ok')))
+    return { data: null, status: 401 }
+  })
+  open()
+  await screen.findByText(/nobody/)
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(backend.role).toHaveBeenCalledTimes(1)
 })
 
 it('keeps a known role without a connection, never lends it to the next user, and reads theirs later', async () => {

@@ -1,6 +1,7 @@
 import type { Session } from '@supabase/supabase-js'
 import { withTimeout } from '@/shared/withTimeout'
 import { backendClient } from '../backendClient'
+import { endSession } from './browserSession'
 
 /** The whole application waits for the answer, a till without a line too. */
 const PATIENCE_MS = 5000
@@ -16,6 +17,23 @@ export const BLOCKED = Symbol('blocked')
 
 /** By this hint the backend tells one refusal from the other. */
 const BLOCKED_HINT = 'account_blocked'
+
+const RENEW_AGAIN_AFTER_MS = 60_000
+let renewedAt = Number.NEGATIVE_INFINITY
+
+/**
+ * The client renews a token once it has run out, and knows nothing of one that the backend takes no longer, such as after its
+ * keys have changed. The new one asks again. Who gets none has to sign in.
+ */
+async function renew(refused: string): Promise<void> {
+  if (performance.now() - renewedAt < RENEW_AGAIN_AFTER_MS) return
+  renewedAt = performance.now()
+  const { error } = await backendClient.auth.refreshSession()
+  if (error?.status !== 400) return
+  // Another tab may have renewed it meanwhile.
+  const { data } = await backendClient.auth.getSession()
+  if (data.session?.access_token === refused) await endSession()
+}
 
 /** The user's one role, null without one, undefined without a connection. */
 export async function readUserRole({
@@ -33,7 +51,7 @@ export async function readUserRole({
   try {
     const { data, error, status } = await withTimeout(query, PATIENCE_MS, 'reading the role')
     if (status === REFUSED) return error?.hint === BLOCKED_HINT ? BLOCKED : OWES_CODE
-    // A token that has run out is renewed, and the new one asks again.
+    if (status === 401) await renew(access_token)
     return status === 0 || status === 401 || status >= 500 ? undefined : (data?.role ?? null)
   } catch {
     return undefined

@@ -97,6 +97,7 @@ export function RevenueOverview() {
         <SubscriptionBreakdown
           breakdown={opened as Breakdown}
           total={(opened === 'arr' ? current?.arr : current?.mrr) ?? 0}
+          countedOn={current?.snapshot_date}
           onClose={close}
         />
       )}

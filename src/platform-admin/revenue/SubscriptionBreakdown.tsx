@@ -47,13 +47,14 @@ const COLUMNS: DataColumn<Subscriber>[] = [
 
 interface SubscriptionBreakdownProps {
   breakdown: Breakdown
-  /** The figure itself, as it was counted last. */
+  /** The figure itself, as it was counted last, and when that was. */
   total: number
+  countedOn?: string
   onClose: () => void
 }
 
 /** The clients behind a figure. */
-export function SubscriptionBreakdown({ breakdown, total, onClose }: SubscriptionBreakdownProps) {
+export function SubscriptionBreakdown({ breakdown, total, countedOn, onClose }: SubscriptionBreakdownProps) {
   const { data: health } = useQuery(subscriptionHealth)
   const { title, states, total: totalLabel } = BREAKDOWNS[breakdown]
   const listed = health && states.reduce((sum, state) => sum + health[state], 0)
@@ -65,7 +66,8 @@ export function SubscriptionBreakdown({ breakdown, total, onClose }: Subscriptio
           <DialogTitle>{title}</DialogTitle>
           <DialogDescription>
             {count(listed)} subscriptions
-            {totalLabel && '. The total also has what was agreed with clients beside their plans.'}
+            {totalLabel &&
+              `. The total${countedOn ? `, as counted on ${day(countedOn)},` : ''} also has what was agreed with clients beside their plans.`}
           </DialogDescription>
         </DialogHeader>
         <DialogBody className="flex flex-col gap-4">

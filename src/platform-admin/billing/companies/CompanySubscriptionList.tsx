@@ -16,6 +16,14 @@ import { DueDayForm } from './DueDayForm'
 import { PlanChoiceForm } from './PlanChoiceForm'
 import { PricingForm } from './PricingForm'
 
+function nextBill(subscription: CompanySubscription) {
+  if (subscription.status === 'cancelled') return '—'
+  // He pays for nothing more, though he is served until then.
+  if (subscription.cancellation_requested_at) return `Ends ${day(subscription.cancellation_effective_date)}`
+  const due = day(subscription.next_billing_date)
+  return subscription.is_before_billing ? <State needs="soon">{due}, not charged</State> : due
+}
+
 const COLUMNS: DataColumn<CompanySubscription>[] = [
   { key: 'client', header: 'Client', searchable: true, cell: ({ client }) => client ?? '—' },
   {
@@ -63,12 +71,7 @@ const COLUMNS: DataColumn<CompanySubscription>[] = [
     header: 'Next Billing',
     width: 220,
     hideOnPhone: true,
-    cell: ({ next_billing_date, is_before_billing }) =>
-      is_before_billing ? (
-        <State needs="soon">{day(next_billing_date)}, not charged</State>
-      ) : (
-        day(next_billing_date)
-      ),
+    cell: nextBill,
   },
 ]
 

@@ -11,11 +11,11 @@ import { IssueInvoiceForm } from './IssueInvoiceForm'
 import { DOCUMENT_TYPES, type Invoice, invoices, markPaid, printInvoice } from './invoices'
 
 const COLUMNS: DataColumn<Invoice>[] = [
-  { key: 'client', header: 'Client', width: 150, searchable: true, cell: ({ client }) => client ?? '—' },
+  { key: 'client', header: 'Client', width: 120, searchable: true, cell: ({ client }) => client ?? '—' },
   {
     key: 'invoice_number',
     header: 'Number',
-    width: 200,
+    width: 206,
     searchable: true,
     hideOnPhone: true,
     // The others say by their number what they are.
@@ -25,21 +25,21 @@ const COLUMNS: DataColumn<Invoice>[] = [
   {
     key: 'issued_at',
     header: 'Issued',
-    width: 115,
+    width: 117,
     hideOnPhone: 'entirely',
     cell: ({ issued_at }) => day(issued_at),
   },
   {
     key: 'due_date',
     header: 'Due',
-    width: 115,
+    width: 117,
     hideOnPhone: 'entirely',
     cell: ({ due_date }) => day(due_date),
   },
   {
     key: 'subtotal',
     header: 'Subtotal',
-    width: 101,
+    width: 104,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -48,7 +48,7 @@ const COLUMNS: DataColumn<Invoice>[] = [
   {
     key: 'discount_amount',
     header: 'Discount',
-    width: 86,
+    width: 104,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -57,17 +57,17 @@ const COLUMNS: DataColumn<Invoice>[] = [
   {
     key: 'tax_amount',
     header: 'VAT',
-    width: 92,
+    width: 94,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ tax_amount }) => money(tax_amount),
   },
-  { key: 'amount', header: 'Total', width: 101, numeric: true, cell: ({ amount }) => money(amount) },
+  { key: 'amount', header: 'Total', width: 104, numeric: true, cell: ({ amount }) => money(amount) },
   {
     key: 'status',
     header: 'Status',
-    width: 88,
+    width: 100,
     sortable: false,
     hideOnPhone: true,
     cell: ({ status }) => <State needs={status === 'overdue' ? 'now' : undefined}>{status}</State>,

@@ -17,7 +17,9 @@ export const debtorSchema = z.object({
   bank_account_number: text,
   bank_account_holder: text,
   bank_account_type: text,
-  debit_order_day: z.nullable(z.int().check(z.minimum(1), z.maximum(31))),
+  debit_order_day: z.nullable(
+    z.int('Enter 1 to 31').check(z.gte(1, 'Enter 1 to 31'), z.lte(31, 'Enter 1 to 31')),
+  ),
   debit_order_active: z.boolean(),
   send_proforma: z.boolean(),
   send_tax_invoice: z.boolean(),

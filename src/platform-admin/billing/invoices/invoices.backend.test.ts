@@ -109,6 +109,24 @@ it('issues one paper of a kind for a bill, mails it whenever somebody asks, and 
   ])
 })
 
+it('says on a pro forma that is issued again what was agreed since, and why it could not be collected', async () => {
+  const { company, subscription } = await subscribe('NEW')
+  const issue = async () => {
+    await issueInvoice({ tenant_subscription_id: subscription, document_type: 'proforma' })
+    const [mail] = await mailsTo('new@shop.test')
+    return [mail!.body, (await readInvoices(company)).map(({ amount }) => amount)]
+  }
+  expect(await issue()).toEqual([expect.stringMatching(/R1.723.85 /), [1723.85]])
+  await rows('update tenant_subscriptions set discount_percent = 20 where id = $1', subscription)
+  expect(await issue()).toEqual([expect.stringMatching(/R1.379.08 /), [1379.08]])
+  await rows(
+    `select internal.note_unpaid(id, 'Insufficient funds') from subscription_billing_runs where tenant_subscription_id = $1`,
+    subscription,
+  )
+  const [mail] = await mailsTo('new@shop.test')
+  expect(mail!.body).toContain('could not be collected: Insufficient funds.')
+})
+
 it.each([
   [{ next_billing_date: null }, 'next billing date'],
   [{ cancellation_requested_at: '2027-01-01' }, 'was cancelled'],

@@ -1,0 +1,44 @@
+import type { Database, Sql } from '../../db/database'
+import { deletePart } from '../companies/deletePart'
+
+/** Real tills wait for each part. */
+const AT_MOST = '120 ms'
+
+/** Deletes the next part of a company in which another one trains, and says whether to go on. */
+export async function deleteDemonstrationPart(sql: Sql, id: string): Promise<boolean> {
+  const { rows: begun } = await sql.query(
+    `update customers set is_active = false, deleting_since = now()
+     where id = $1 and is_demo and deleting_since is null returning id`,
+    [id],
+  )
+  if (begun.length > 0) {
+    await sql.query('select internal.clear_traces($1)', [id])
+    return true
+  }
+  if (await deletePart(sql, id, AT_MOST)) return true
+  await sql.query('select internal.delete_cleared_company($1)', [id])
+  return false
+}
+
+/** The same for the first of those in which nobody trains any more, of one company or of all. Says whether there are more. */
+export async function deleteDiscardedPart(sql: Sql, homeId: string | null = null): Promise<boolean> {
+  const { rows } = await sql.query<{ id: string }>(
+    `select id from internal.discarded_demonstrations() where $1::uuid is null or demo_tenant_id = $1
+     order by deleting_since, id limit 1`,
+    [homeId],
+  )
+  const [discarded] = rows
+  if (!discarded) return false
+  await deleteDemonstrationPart(sql, discarded.id)
+  return true
+}
+
+/** The embedded database serves tills in between. */
+const PAUSE_MS = 50
+
+/** Those whose page was closed too early. */
+export async function deleteDiscardedDemonstrations(db: Database): Promise<void> {
+  while (await db.transaction((sql) => deleteDiscardedPart(sql))) {
+    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
+  }
+}

@@ -78,7 +78,9 @@ async function administeredHome(sql: Sql, companyId: string): Promise<string> {
 }
 
 async function findRun(sql: Sql, homeId: string, id: string): Promise<Run | Progress | undefined> {
-  const { rows } = await sql.query<Run & { status: string; readiness: Readiness | null; error: string | null }>(
+  const { rows } = await sql.query<
+    Run & { status: string; readiness: Readiness | null; error: string | null }
+  >(
     `select
        audit.id, tenant_id as "homeId", demonstration_id as "demonstrationId", step, business_type as "businessType",
        status, readiness, error_message as error
@@ -102,7 +104,15 @@ async function begin({ sql, input, keep, caller }: Call, homeId: string): Promis
     sql.query(
       `insert into demo_seed_audit (id, tenant_id, user_id, business_type, mode, status, phase, error_message)
        values ($1, $2, (select id from profiles where id = $3), $4, $5, $6, 'company', $7)`,
-      [id, homeId, caller.userId, businessType, delete_only ? 'delete' : reset ? 'reset' : 'create', status, error],
+      [
+        id,
+        homeId,
+        caller.userId,
+        businessType,
+        delete_only ? 'delete' : reset ? 'reset' : 'create',
+        status,
+        error,
+      ],
     )
   const { rows } = await sql.query<{ isBusy: boolean; exists: boolean }>(
     `select
@@ -130,11 +140,10 @@ async function begin({ sql, input, keep, caller }: Call, homeId: string): Promis
      update demo_seed_audit set status = 'failed', error_message = 'Nobody went on with it' from given_up where id = run_id`,
     [homeId],
   )
-  await sql.query('insert into internal.demonstrations_in_progress (home_id, run_id, step) values ($1, $2, $3)', [
-    homeId,
-    id,
-    delete_only ? LEFT_TO_DELETE : 0,
-  ])
+  await sql.query(
+    'insert into internal.demonstrations_in_progress (home_id, run_id, step) values ($1, $2, $3)',
+    [homeId, id, delete_only ? LEFT_TO_DELETE : 0],
+  )
   if (delete_only) await sql.query('update customers set demo_tenant_id = null where id = $1', [homeId])
   return { id, homeId, demonstrationId: null, step: delete_only ? LEFT_TO_DELETE : 0, businessType }
 }
@@ -167,7 +176,10 @@ async function goOn(sql: Sql, run: Run, readiness: Readiness | undefined): Promi
     if (!readiness) return next(sql, run)
     await sql.query('delete from terminal_trusted_devices where device_id = $1', [DEVICE])
     await sql.query('delete from demo_activity_log where tenant_id = $1', [run.demonstrationId])
-    await sql.query('update demo_seed_audit set readiness = $2 where id = $1', [run.id, JSON.stringify(readiness)])
+    await sql.query('update demo_seed_audit set readiness = $2 where id = $1', [
+      run.id,
+      JSON.stringify(readiness),
+    ])
     return next(sql, { ...run, step: LEFT_TO_DELETE })
   }
   if (!run.demonstrationId) {

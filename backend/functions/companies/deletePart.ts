@@ -13,7 +13,11 @@ const part = (salesLeft: number, ...log: string[]): DeletedPart => ({ salesLeft,
  * switched off, then they go one after the other, then what the company had for all of them. Null once only itself is left,
  * with its administrators.
  */
-export async function deletePart(sql: Sql, companyId: string, atMost = '400 ms'): Promise<DeletedPart | null> {
+export async function deletePart(
+  sql: Sql,
+  companyId: string,
+  atMost = '400 ms',
+): Promise<DeletedPart | null> {
   return (
     (await switchOffBranch(sql, companyId)) ??
     (await clearBranch(sql, companyId, atMost)) ??
@@ -33,11 +37,7 @@ async function switchOffBranch(sql: Sql, companyId: string): Promise<DeletedPart
   return rows[0] && part(0, `${rows[0].name} switched off`)
 }
 
-async function clearBranch(
-  sql: Sql,
-  companyId: string,
-  atMost: string,
-): Promise<DeletedPart | undefined> {
+async function clearBranch(sql: Sql, companyId: string, atMost: string): Promise<DeletedPart | undefined> {
   const { rows } = await sql.query<{ id: string; name: string; more: boolean }>(
     `select id, name, internal.clear_branch(id, $2) as more
      from (select id, name from branches where customer_id = $1 order by id limit 1) branch`,
@@ -57,11 +57,7 @@ async function clearBranch(
   return part(0, `${branch.name} deleted with its sales and terminals`)
 }
 
-async function clearCompany(
-  sql: Sql,
-  companyId: string,
-  atMost: string,
-): Promise<DeletedPart | undefined> {
+async function clearCompany(sql: Sql, companyId: string, atMost: string): Promise<DeletedPart | undefined> {
   const { rows } = await sql.query<{ more: boolean }>('select internal.clear_company($1, $2) as more', [
     companyId,
     atMost,

@@ -24,7 +24,11 @@ interface Place {
 type Call = Pick<AskCall<unknown>, 'request' | 'read' | 'backendUrl'>
 
 /** A till signs in and sells one of what is on the shelf, as the caller's people will; then stock and ledger must follow. */
-export async function checkReadiness(call: Call, demonstrationId: string, callerId: string): Promise<Readiness> {
+export async function checkReadiness(
+  call: Call,
+  demonstrationId: string,
+  callerId: string,
+): Promise<Readiness> {
   const { request, read, backendUrl } = call
   const checks: Readiness['checks'] = []
   const token = request.headers.get('authorization')?.replace(/^Bearer /i, '') ?? ''

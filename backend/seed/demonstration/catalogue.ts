@@ -2,7 +2,7 @@ import { roundCents } from '../../../src/shared/money'
 import type { Sql } from '../../db/database'
 import { insertRows, type Row } from '../generate'
 import type { Demonstration } from './company'
-import { type Department, INGREDIENTS, INGREDIENT_SUPPLIER, planOf } from './goods'
+import { type Department, INGREDIENT_SUPPLIER, INGREDIENTS, planOf } from './goods'
 
 const VAT = 1.15
 
@@ -35,7 +35,9 @@ export async function equipStores(sql: Sql, demo: Demonstration): Promise<void> 
       })),
     ),
   )
-  const suppliers = [...new Set([INGREDIENT_SUPPLIER, ...departments.flatMap(({ supplier }) => supplier ?? [])])]
+  const suppliers = [
+    ...new Set([INGREDIENT_SUPPLIER, ...departments.flatMap(({ supplier }) => supplier ?? [])]),
+  ]
   await insertRows(
     sql,
     'fin_suppliers',
@@ -55,7 +57,13 @@ export async function equipStores(sql: Sql, demo: Demonstration): Promise<void> 
 async function addIngredients(sql: Sql, demo: Demonstration, names: string[]): Promise<void> {
   const department = crypto.randomUUID()
   const look = { button_color: 'hsl(0 0% 15%)', button_icon: 'Package', show_on_pos: false, sort_order: 99 }
-  await insertRows(sql, 'department_groups', [{ id: department, tenant_id: demo.id, name: 'Stores', ...look }])
+  await insertRows(sql, 'department_groups', [
+    { id: department, tenant_id: demo.id, name: 'Stores', ...look },
+  ])
+  const category = crypto.randomUUID()
+  await insertRows(sql, 'product_categories', [
+    { id: category, customer_id: demo.id, name: 'Stores', display_order: 99 },
+  ])
   const supplier = await supplierNamed(sql, demo, INGREDIENT_SUPPLIER)
   await insertRows(
     sql,
@@ -64,6 +72,7 @@ async function addIngredients(sql: Sql, demo: Demonstration, names: string[]): P
       customer_id: demo.id,
       sku: `DEMO-S${String(index + 1).padStart(2, '0')}`,
       name,
+      category_id: category,
       department_group_id: department,
       supplier_id: supplier,
       product_type: 'ingredient',

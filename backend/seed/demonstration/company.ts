@@ -29,8 +29,8 @@ export async function openDemonstration(
   sql: Sql,
   homeId: string,
   businessType: DemoBusinessType,
+  id: string = crypto.randomUUID(),
 ): Promise<string> {
-  const id = crypto.randomUUID()
   // Stores with the same code would count their orders together, whosever they are.
   const code = `DEMO-${id.slice(0, CODE_LENGTH).toUpperCase()}`
   await sql.query(

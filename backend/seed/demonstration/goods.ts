@@ -351,7 +351,18 @@ const PLANS: Record<DemoBusinessType, Plan> = {
   restaurant: {
     stores: ['Demo Waterfront', 'Demo Garden Street'],
     tables: 10,
-    departments: ['burgers', 'grill', 'salads', 'pizza', 'sides', 'desserts', 'coffee', 'drinks', 'beer', 'wine'],
+    departments: [
+      'burgers',
+      'grill',
+      'salads',
+      'pizza',
+      'sides',
+      'desserts',
+      'coffee',
+      'drinks',
+      'beer',
+      'wine',
+    ],
   },
   cafe: {
     stores: ['Demo Café Central', 'Demo Café Park'],

@@ -45,6 +45,7 @@ interface Sale {
   soldAt: string
   lines: { id: string; product: Product; quantity: number }[]
   total: number
+  vat: number
   method: 'cash' | 'card'
   patron?: { id: string; name: string }
   person?: { id: string }
@@ -53,9 +54,24 @@ interface Sale {
 
 type Random = () => number
 
-function ringUp(random: Random, demo: Demonstration, goods: Goods, soldAt: string, mayPayCash: boolean): Sale {
+/** Each store sells something else. */
+const seedOf = ({ code }: Store) =>
+  [...code].reduce((sum, letter) => (sum * 31 + letter.charCodeAt(0)) % 1e9, 0)
+
+const sumOf = (lines: Sale['lines'], part: (amount: number) => number) =>
+  roundCents(lines.reduce((sum, { product, quantity }) => sum + part(product.price * quantity), 0))
+
+function ringUp(
+  random: Random,
+  demo: Demonstration,
+  goods: Goods,
+  soldAt: string,
+  mayPayCash: boolean,
+): Sale {
   const { tables } = planOf(demo.businessType)
-  const products = new Set(Array.from({ length: 1 + Math.floor(random() * 4) }, () => pick(random, goods.products)))
+  const products = new Set(
+    Array.from({ length: 1 + Math.floor(random() * 4) }, () => pick(random, goods.products)),
+  )
   const lines = [...products].map((product) => ({
     id: crypto.randomUUID(),
     product,
@@ -65,7 +81,8 @@ function ringUp(random: Random, demo: Demonstration, goods: Goods, soldAt: strin
     id: crypto.randomUUID(),
     soldAt,
     lines,
-    total: roundCents(lines.reduce((sum, { product, quantity }) => sum + product.price * quantity, 0)),
+    total: sumOf(lines, (amount) => amount),
+    vat: sumOf(lines, (amount) => vatWithin(amount, 'standard')),
     method: mayPayCash && random() < 0.35 ? 'cash' : 'card',
     patron: random() < 0.3 ? pick(random, goods.patrons) : undefined,
     person: demo.staff.length > 0 ? pick(random, demo.staff) : undefined,
@@ -74,8 +91,13 @@ function ringUp(random: Random, demo: Demonstration, goods: Goods, soldAt: strin
 }
 
 /** A past day of a store: its sales, its drawer, its day end and what they mean for stock and books. */
-export async function tradePastDay(sql: Sql, demo: Demonstration, store: Store, dayOffset: number): Promise<void> {
-  const random = randomFrom(Number.parseInt(store.id.slice(0, 7), 16) - dayOffset)
+export async function tradePastDay(
+  sql: Sql,
+  demo: Demonstration,
+  store: Store,
+  dayOffset: number,
+): Promise<void> {
+  const random = randomFrom(seedOf(store) - dayOffset)
   const goods = await readGoods(sql, demo)
   const count = 5 + Math.floor(random() * 5)
   const times = Array.from({ length: count }, () => {
@@ -166,7 +188,9 @@ export async function tradePastDay(sql: Sql, demo: Demonstration, store: Store, 
       transaction_count: count,
     },
   ])
-  await sql.query('select internal.bank_day_end(closure) from day_end_closures as closure where id = $1', [closure])
+  await sql.query('select internal.bank_day_end(closure) from day_end_closures as closure where id = $1', [
+    closure,
+  ])
 }
 
 const TODAY = 6
@@ -174,7 +198,7 @@ const MINUTES_BETWEEN = 35
 
 /** What a store has sold today until now, by card: nobody has opened a drawer yet. The last orders still cook. */
 export async function tradeToday(sql: Sql, demo: Demonstration, store: Store): Promise<void> {
-  const random = randomFrom(Number.parseInt(store.id.slice(0, 7), 16))
+  const random = randomFrom(seedOf(store))
   const goods = await readGoods(sql, demo)
   const today = sastDateString()
   const times = Array.from(
@@ -203,13 +227,16 @@ async function writeSales(
   { session, cooking = 0 }: Writing,
 ): Promise<void> {
   if (sales.length === 0) return
+  // The backend takes them off the shelf in the order of their ids, and that is to be the order in which they were sold.
+  const ids = sales.map(({ id }) => id).sort()
+  for (const [index, sale] of sales.entries()) sale.id = ids[index]!
   const lines = sales.flatMap((sale) => sale.lines.map((line) => ({ sale, ...line })))
   const numberOf = (soldAt: string, index: number) =>
     `${store.code}-${sastDateString(new Date(soldAt)).replaceAll('-', '')}-${String(index + 1).padStart(4, '0')}`
   await insertRows(
     sql,
     'sales',
-    sales.map(({ id, soldAt, total, method, patron, person, table }, index) => ({
+    sales.map(({ id, soldAt, total, vat, method, patron, person, table }, index) => ({
       id,
       client_sale_id: `pos_${id}`,
       branch_id: store.id,
@@ -222,8 +249,8 @@ async function writeSales(
       table_number: table,
       patron_id: patron?.id,
       customer_name: patron?.name,
-      subtotal: roundCents(total - vatWithin(total, 'standard')),
-      tax_amount: vatWithin(total, 'standard'),
+      subtotal: roundCents(total - vat),
+      tax_amount: vat,
       total_amount: total,
       loyalty_points_earned: patron ? Math.floor(total) : 0,
       payment_method: method,
@@ -277,7 +304,6 @@ async function writeSales(
           : new Date(Date.parse(sale.soldAt) + 9 * MINUTE_MS).toISOString(),
       })),
   )
-  const ids = sales.map(({ id }) => id)
   await sql.query(
     `update stock_movements set created_at = sales.created_at, moved_at = sales.created_at
      from sales where reference_type = 'sale' and reference_id = sales.id and sales.id = any ($1)`,

@@ -2,7 +2,7 @@ import type { DemoBusinessType } from '../../../src/shared/businessTypes'
 import type { Sql } from '../../db/database'
 import { invoiceDeliveries, openBooks, settleBooks } from './books'
 import { addDepartment, equipStores } from './catalogue'
-import { type Demonstration, openDemonstration, readDemonstration } from './company'
+import type { Demonstration } from './company'
 import { planOf } from './goods'
 import { addPatrons, settlePatrons } from './patrons'
 import { FIRST_DAY, tradePastDay, tradeToday } from './sales'
@@ -20,8 +20,10 @@ const WEEK = 7
 /** All that a demonstration is filled with, in its order. */
 export function fillingSteps(businessType: DemoBusinessType): Step[] {
   const { departments, stores } = planOf(businessType)
-  const inStores = (phase: string, run: (sql: Sql, demo: Demonstration, index: number) => Promise<void>): Step[] =>
-    stores.map((_, index) => ({ phase, run: (sql, demo) => run(sql, demo, index) }))
+  const inStores = (
+    phase: string,
+    run: (sql: Sql, demo: Demonstration, index: number) => Promise<void>,
+  ): Step[] => stores.map((_, index) => ({ phase, run: (sql, demo) => run(sql, demo, index) }))
   const days = Array.from({ length: -FIRST_DAY }, (_, index) => FIRST_DAY + index)
   return [
     { phase: 'stores', run: equipStores },
@@ -45,16 +47,6 @@ export function fillingSteps(businessType: DemoBusinessType): Step[] {
     { phase: 'finance', run: invoiceDeliveries },
     { phase: 'finance', run: settleBooks },
   ]
-}
-
-/** Makes a whole one at once. */
-export async function makeDemonstration(sql: Sql, homeId: string, type: DemoBusinessType): Promise<string> {
-  const id = await openDemonstration(sql, homeId, type)
-  for (const step of fillingSteps(type)) {
-    while (await step.run(sql, await readDemonstration(sql, id)));
-  }
-  await leadTo(sql, homeId, id)
-  return id
 }
 
 /** From now on the company trains there. */

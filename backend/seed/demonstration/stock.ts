@@ -4,7 +4,12 @@ import type { Demonstration, Store } from './company'
 import { INGREDIENT_STOCK, planOf } from './goods'
 
 /** Fills a store's shelves: one voucher for each supplier. */
-export async function openStock(sql: Sql, demo: Demonstration, store: Store, dayOffset: number): Promise<void> {
+export async function openStock(
+  sql: Sql,
+  demo: Demonstration,
+  store: Store,
+  dayOffset: number,
+): Promise<void> {
   const { departments } = planOf(demo.businessType)
   const stock = departments.flatMap(({ goods, stock: quantity }) =>
     quantity ? goods.map(([name]) => ({ name, quantity })) : [],

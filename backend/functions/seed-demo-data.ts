@@ -175,7 +175,13 @@ async function goOn(sql: Sql, run: Run, readiness: Readiness | undefined): Promi
   if (run.step === TO_TRY_OUT) {
     if (!readiness) return next(sql, run)
     await sql.query('delete from terminal_trusted_devices where device_id = $1', [DEVICE])
+    // The check is nobody's activity. What people did in the one before still says how far they have come.
     await sql.query('delete from demo_activity_log where tenant_id = $1', [run.demonstrationId])
+    await sql.query(
+      `update demo_activity_log set tenant_id = $1
+       where tenant_id in (select id from internal.discarded_demonstrations() where demo_tenant_id = $2)`,
+      [run.demonstrationId, run.homeId],
+    )
     await sql.query('update demo_seed_audit set readiness = $2 where id = $1', [
       run.id,
       JSON.stringify(readiness),

@@ -3,4 +3,3 @@ alter table internal.demonstrations_in_progress
   add foreign key (run_id) references demo_seed_audit on delete cascade,
   add foreign key (demonstration_id) references customers on delete set null;
 create index on internal.demonstrations_in_progress (demonstration_id);
-create index demonstrations_by_home on customers (demo_tenant_id) where is_demo;

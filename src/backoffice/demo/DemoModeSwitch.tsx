@@ -39,7 +39,7 @@ function DemoToggle({ mayChange }: { mayChange: boolean }) {
   const switchTo = useDemoSwitch()
   return (
     <div data-tour="demo-toggle" className="flex items-center gap-1.5">
-      <Badge variant={isDemoMode ? 'warning' : 'success'} className="max-sm:hidden">
+      <Badge variant={isDemoMode ? 'warning' : 'success'} className="max-[23rem]:hidden">
         {isDemoMode ? 'DEMO' : 'LIVE'}
       </Badge>
       <Switch

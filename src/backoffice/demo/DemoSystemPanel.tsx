@@ -35,14 +35,16 @@ const DEMO_MODULE_TILES: readonly (readonly [LucideIcon, string, string])[] = [
   [Users, 'Staff & Permissions', 'Invite users, assign roles'],
 ]
 
-export default function DemoSystemPanel() {
+export default function DemoSystemPanel({ embedded = false }: { embedded?: boolean }) {
   const { exists } = useDemonstration()
   return (
     <>
-      <PageHeader
-        title="Demo System"
-        subtitle="Demo branches for training and testing. Your real branch data is never affected."
-      />
+      {!embedded && (
+        <PageHeader
+          title="Demo System"
+          subtitle="Demo branches for training and testing. Your real branch data is never affected."
+        />
+      )}
       <div className="grid w-full max-w-4xl gap-4">
         {exists === true && <DemoReady />}
         {exists === false && <NewDemo />}

@@ -1,7 +1,11 @@
+import { lazy, Suspense } from 'react'
+import DemoSystemPanel from '@/backoffice/demo/DemoSystemPanel'
 import { PageHeader } from '@/ui/PageHeader'
 import { TabbedSections } from '@/ui/TabbedSections'
 import DemoRuns from '../audits/DemoRuns'
 import AiTester from '../tester/AiTester'
+
+const DemoInsights = lazy(() => import('../growth/DemoInsights'))
 
 export default function DemoHub() {
   return (
@@ -10,6 +14,16 @@ export default function DemoHub() {
       <TabbedSections
         tabs={[
           { value: 'seed-audit', label: 'Seed Audit', content: <DemoRuns embedded /> },
+          { value: 'demo-data', label: 'Demo Data', content: <DemoSystemPanel embedded /> },
+          {
+            value: 'insights',
+            label: 'Demo Insights',
+            content: (
+              <Suspense fallback={<p>Loading...</p>}>
+                <DemoInsights />
+              </Suspense>
+            ),
+          },
           { value: 'ai-tester', label: 'AI Tester', content: <AiTester embedded /> },
         ]}
       />

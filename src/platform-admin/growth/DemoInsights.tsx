@@ -46,8 +46,15 @@ export default function DemoInsights() {
 }
 
 function TenantCard({ tenant }: { tenant: DemoTenantInsight }) {
-  const { tenantName, contactEmail, totalActions, uniqueModules, mostUsedModule, lastActive, readyToConvert } =
-    tenant
+  const {
+    tenantName,
+    contactEmail,
+    totalActions,
+    uniqueModules,
+    mostUsedModule,
+    lastActive,
+    readyToConvert,
+  } = tenant
   return (
     <Card className={readyToConvert ? 'border-success' : undefined}>
       <CardHeader>

@@ -17,6 +17,12 @@ export async function deleteDemonstrationPart(sql: Sql, id: string): Promise<boo
   }
   if (await deletePart(sql, id, AT_MOST)) return true
   await sql.query('select internal.delete_cleared_company($1)', [id])
+  // The platform's log is of real companies.
+  await sql.query(
+    `delete from audit_logs
+     where customer_id is null and table_name = 'customers' and record_id = $1 and created_at >= now()`,
+    [id],
+  )
   return false
 }
 

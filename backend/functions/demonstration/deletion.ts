@@ -11,11 +11,15 @@ export async function deleteDemonstrationPart(sql: Sql, id: string): Promise<boo
      where id = $1 and is_demo and deleting_since is null returning id`,
     [id],
   )
-  if (begun.length > 0) {
-    await sql.query('select internal.clear_traces($1)', [id])
-    return true
-  }
-  if (await deletePart(sql, id, AT_MOST)) return true
+  if (begun.length > 0) return true
+  const { rows: open } = await sql.query(
+    'select from branches where customer_id = $1 and deleting_since is null limit 2',
+    [id],
+  )
+  const isMore = await deletePart(sql, id, AT_MOST)
+  // With its last store switched off, nobody leaves new ones.
+  if (open.length === 1) await sql.query('select internal.clear_traces($1)', [id])
+  if (isMore) return true
   await sql.query('select internal.delete_cleared_company($1)', [id])
   // The platform's log is of real companies.
   await sql.query(

@@ -187,6 +187,7 @@ begin
   where customer_id = _customer_id
     and noted.source_module = missing.source_module and noted.source_id = missing.source_id;
   delete from internal.people_at_tills where terminal_id = any (_tills);
+  delete from internal.outbox where customer_id = _customer_id;
   delete from internal.counted_requests where substring(key from '[^ ]+$') = any (_people || _counted);
   delete from internal.order_requests where branch_id = any (_branches);
   delete from internal.number_counters

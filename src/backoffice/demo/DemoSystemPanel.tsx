@@ -86,6 +86,7 @@ function NewDemo() {
           data.
         </p>
         <Contents />
+        {!context.tenantId && <p>Choose a client in the header first. The demo is made for that one.</p>}
         {context.tenantId && !mayChange ? (
           <p>Whoever runs the whole company can create them.</p>
         ) : (

@@ -107,7 +107,13 @@ async function booksBalance(): Promise<void> {
 }
 
 /** Logs of who asked for what are no part of anybody's business. */
-const LOGS = ['demo_seed_audit', 'error_logs', 'internal.used_addresses', 'auth.sessions', 'auth.refresh_tokens']
+const LOGS = [
+  'demo_seed_audit',
+  'error_logs',
+  'internal.used_addresses',
+  'auth.sessions',
+  'auth.refresh_tokens',
+]
 
 async function digest(): Promise<Record<string, string>> {
   const tables = await rows<{ name: string }>(
@@ -124,27 +130,31 @@ async function digest(): Promise<Record<string, string>> {
   return found
 }
 
-it.each(SEEDS)('what people practise changes nothing of their company (seed %i)', async (seed) => {
-  const random = randomFrom(seed)
-  await carryOut({ reset: true, delete_only: true })
-  const before = await digest()
+it.each(SEEDS)(
+  'what people practise changes nothing of their company (seed %i)',
+  async (seed) => {
+    const random = randomFrom(seed)
+    await carryOut({ reset: true, delete_only: true })
+    const before = await digest()
 
-  const create = () => carryOut({ business_type: random.pick(DEMO_BUSINESS_TYPES).value })
-  await create()
-  for (let deed = 0; deed < DEEDS; deed += 1) {
-    const people = [train(fork(random), 0), train(fork(random), 1)].map((work) => work.catch(mayBeRefused))
-    if (random.chance(0.4)) {
-      await carryOut({ reset: true }, 1 + random.upTo(40))
-      await forgetGivenUp()
-    }
-    if (random.chance(0.6)) {
+    const create = () => carryOut({ business_type: random.pick(DEMO_BUSINESS_TYPES).value })
+    await create()
+    for (let deed = 0; deed < DEEDS; deed += 1) {
+      const people = [train(fork(random), 0), train(fork(random), 1)].map((work) => work.catch(mayBeRefused))
+      if (random.chance(0.4)) {
+        await carryOut({ reset: true }, 1 + random.upTo(40))
+        await forgetGivenUp()
+      }
+      if (random.chance(0.6)) {
+        await Promise.all(people)
+        await booksBalance()
+      }
+      if (random.chance(0.7)) await carryOut({ reset: true })
+      else await carryOut({ reset: true, delete_only: true }).then(create)
       await Promise.all(people)
-      await booksBalance()
     }
-    if (random.chance(0.7)) await carryOut({ reset: true })
-    else await carryOut({ reset: true, delete_only: true }).then(create)
-    await Promise.all(people)
-  }
-  expect(await carryOut({ reset: true, delete_only: true })).toMatchObject({ ok: true })
-  expect(await digest()).toEqual(before)
-}, 600_000)
+    expect(await carryOut({ reset: true, delete_only: true })).toMatchObject({ ok: true })
+    expect(await digest()).toEqual(before)
+  },
+  600_000,
+)

@@ -6,12 +6,15 @@ const AT_MOST = '120 ms'
 
 /** Deletes the next part of a company in which another one trains, and says whether to go on. */
 export async function deleteDemonstrationPart(sql: Sql, id: string): Promise<boolean> {
-  const { rows: begun } = await sql.query(
-    `update customers set is_active = false, deleting_since = now()
-     where id = $1 and is_demo and deleting_since is null returning id`,
+  const { rows: found } = await sql.query<{ isBegun: boolean }>(
+    'select deleting_since is not null as "isBegun" from customers where id = $1 and is_demo for update',
     [id],
   )
-  if (begun.length > 0) return true
+  if (!found[0]) throw new Error('Only a demonstration is deleted like this')
+  if (!found[0].isBegun) {
+    await sql.query('update customers set is_active = false, deleting_since = now() where id = $1', [id])
+    return true
+  }
   const { rows: open } = await sql.query(
     'select from branches where customer_id = $1 and deleting_since is null limit 2',
     [id],

@@ -1,11 +1,8 @@
-import { lazy, Suspense } from 'react'
 import DemoSystemPanel from '@/backoffice/demo/DemoSystemPanel'
 import { PageHeader } from '@/ui/PageHeader'
 import { TabbedSections } from '@/ui/TabbedSections'
 import DemoRuns from '../audits/DemoRuns'
 import AiTester from '../tester/AiTester'
-
-const DemoInsights = lazy(() => import('../growth/DemoInsights'))
 
 export default function DemoHub() {
   return (
@@ -15,15 +12,6 @@ export default function DemoHub() {
         tabs={[
           { value: 'seed-audit', label: 'Seed Audit', content: <DemoRuns embedded /> },
           { value: 'demo-data', label: 'Demo Data', content: <DemoSystemPanel embedded /> },
-          {
-            value: 'insights',
-            label: 'Demo Insights',
-            content: (
-              <Suspense fallback={<p>Loading...</p>}>
-                <DemoInsights />
-              </Suspense>
-            ),
-          },
           { value: 'ai-tester', label: 'AI Tester', content: <AiTester embedded /> },
         ]}
       />

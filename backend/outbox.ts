@@ -3,6 +3,11 @@ import type { Sql } from './db/database'
 export interface Message {
   to: string
   text: string
+  /**
+   * The company in whose name it goes to people who aren't its own. Where others only train, it is kept and never sent: their
+   * made-up addresses belong to somebody.
+   */
+  companyId?: string | null
 }
 
 export interface Attachment {
@@ -31,17 +36,20 @@ const onOneLine = (subject: string) => subject.replace(/[\r\n]+/g, ' ')
 /** Both wait for their delivery in the transaction that causes them: what is undone is never sent. Gives the message's id. */
 export async function queueEmail(
   sql: Sql,
-  { to, cc = [], subject, text, html, attachments = [] }: Email,
+  { to, cc = [], subject, text, html, attachments = [], companyId = null }: Email,
 ): Promise<string> {
   if (NOWHERE.test(to)) throw new Error(`No mail can reach ${to}`)
   const { rows } = await sql.query<{ id: number }>(
-    `insert into internal.outbox (kind, recipient, cc, subject, body, html, attachments)
-     values ('email', $1, $2, $3, $4, $5, $6) returning id`,
-    [to, cc, onOneLine(subject), text, html ?? null, JSON.stringify(attachments)],
+    `insert into internal.outbox (kind, recipient, cc, subject, body, html, attachments, customer_id)
+     values ('email', $1, $2, $3, $4, $5, $6, $7) returning id`,
+    [to, cc, onOneLine(subject), text, html ?? null, JSON.stringify(attachments), companyId],
   )
   return `outbox-${rows[0]!.id}`
 }
 
-export async function queueSms(sql: Sql, { to, text }: Message): Promise<void> {
-  await sql.query(`insert into internal.outbox (kind, recipient, body) values ('sms', $1, $2)`, [to, text])
+export async function queueSms(sql: Sql, { to, text, companyId = null }: Message): Promise<void> {
+  await sql.query(
+    `insert into internal.outbox (kind, recipient, body, customer_id) values ('sms', $1, $2, $3)`,
+    [to, text, companyId],
+  )
 }

@@ -6,6 +6,7 @@ import type { Database } from './db/database'
 import { makeBackups } from './functions/backups/make'
 import { writeLargeRestores } from './functions/backups/restore'
 import { removeDiscardedFiles } from './functions/client-documents/discardedFiles'
+import { deleteDiscardedDemonstrations } from './functions/demonstration/deletion'
 import { openEndedBlocks } from './functions/firewall/openEndedBlocks'
 import { sendTrialMails } from './marketing/trialMails'
 import { sendPartnerEvents } from './partner/events'
@@ -47,6 +48,7 @@ export const TIMED_JOBS: readonly TimedJob[] = [
   { name: 'events for the partner site', run: sendPartnerEvents, everyMinutes: 0.1 },
   { name: 'visits of long windows', run: countLongWindows, everyMinutes: 30 },
   { name: 'discarded documents', run: removeDiscardedFiles, everyMinutes: 5 },
+  { name: 'discarded demonstrations', run: (db) => deleteDiscardedDemonstrations(db), everyMinutes: 1 },
   { name: 'ended blocks at the firewall', run: openEndedBlocks, everyMinutes: 1 },
   { name: 'subscriptions', run: (db, setting) => collectSubscriptions(db, setting), everyMinutes: 10 },
   // Whoever issues an invoice waits for its mail.

@@ -42,7 +42,7 @@ test('head office registers a terminal in a branch, and a till sells that signed
 }) => {
   const office = await openOffice(browser)
   await office.goto(`${backend.url}/dashboard?tab=terminals`)
-  await expect(terminals(office)).toContainText(['CPT-T1', 'DEMO-T1', 'PTA-T1'])
+  await expect(terminals(office)).toContainText(['CPT-T1', 'PTA-T1'])
 
   await office.getByRole('banner').getByRole('button', { name: 'Search' }).click()
   await office.getByPlaceholder('Search customers, branches, products, users...').fill('pretoria')

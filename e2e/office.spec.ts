@@ -33,7 +33,7 @@ test('an owner is asked once for the browser, and finds their way by palette, pi
   await expect(setup).toContainText('0/5 permissions granted')
   await setup.getByRole('button', { name: 'Continue Anyway' }).click()
   await expect(heading(page, 'Franchise Command Center')).toBeVisible()
-  await expect(figure(page, 'Stores')).toContainText('3')
+  await expect(figure(page, 'Stores')).toContainText('2')
 
   const menu = page.getByRole('navigation', { name: 'Main menu' })
   await menu.getByRole('link', { name: 'Command Center' }).hover()

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { DEMO_TENANT_ID } from '../seed/company'
+import { TRAINING_TENANT_ID } from '../seed/demonstration/training'
 import {
   type Backend,
   type Client,
@@ -181,12 +182,13 @@ describe('a company that is deleted', () => {
   it('takes all that it had with it, and nothing of anybody else', async () => {
     const others = () =>
       rows(
-        `select (select count(*) from sales where branch_id in (select id from branches where customer_id <> $1)) as sales,
-           (select count(*) from products where customer_id <> $1) as products,
+        `select (select count(*) from sales join branches on branches.id = branch_id where customer_id <> all ($2)) as sales,
+           (select count(*) from products where customer_id <> all ($2)) as products,
            (select count(*) from profiles where customer_id is distinct from $1) as people,
            (select count(*) from auth.users) - (
              select count(*) from auth.users join profiles using (id) where customer_id = $1) as accounts`,
         DEMO_TENANT_ID,
+        [DEMO_TENANT_ID, TRAINING_TENANT_ID],
       )
     // The last administrator who has signed in can't leave before the company.
     await rows('update auth.users set last_sign_in_at = now()')

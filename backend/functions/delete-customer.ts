@@ -1,5 +1,7 @@
 import { z } from 'zod'
 import type { Sql } from '../db/database'
+import { deletePart } from './companies/deletePart'
+import { deleteDemonstrationPart } from './demonstration/deletion'
 import { Refusal, serverFunction } from './runtime/define'
 
 interface Deletion {
@@ -23,8 +25,7 @@ const goOn = (salesLeft: number, ...deletion_log: string[]): Deletion => ({
 })
 
 /**
- * Deletes a company part by part: while one call runs, nobody else is served. First all its branches are switched off, then
- * they go one after the other, then what the company had for all of them, and at last itself with its administrators.
+ * Deletes a company part by part: while one call runs, nobody else is served. Where it trains goes first.
  */
 export default serverFunction({
   access: { roles: ['super_admin', 'global_admin'] },
@@ -41,12 +42,16 @@ export default serverFunction({
     if (!company.isBegun) {
       await sql.query('update customers set is_active = false, deleting_since = now() where id = $1', [id])
     }
-    return (
-      (await switchOffBranch(sql, id)) ??
-      (await clearBranch(sql, id)) ??
-      (await clearCompany(sql, id)) ??
-      (await deleteCompany(sql, id, company.name))
+    const { rows: trainings } = await sql.query<{ id: string }>(
+      'select id from customers where demo_tenant_id = $1 and is_demo limit 1',
+      [id],
     )
+    if (trainings[0]) {
+      const isGone = !(await deleteDemonstrationPart(sql, trainings[0].id))
+      return goOn(0, ...(isGone ? ['Demonstration deleted'] : []))
+    }
+    const part = await deletePart(sql, id)
+    return part ? goOn(part.salesLeft, ...part.log) : deleteCompany(sql, id, company.name)
   },
 })
 
@@ -64,44 +69,6 @@ async function mustHaveNoRegister(sql: Sql, companyId: string): Promise<void> {
       'This company has a firearms register, which has to be kept. Deactivate its branches instead.',
     )
   }
-}
-
-/** One a call: each takes thousands of products off its tills. */
-async function switchOffBranch(sql: Sql, companyId: string): Promise<Deletion | undefined> {
-  const { rows } = await sql.query<{ name: string }>(
-    `update branches set is_active = false, deleting_since = now()
-     where id = (select id from branches where customer_id = $1 and deleting_since is null order by id limit 1)
-     returning name`,
-    [companyId],
-  )
-  return rows[0] && goOn(0, `${rows[0].name} switched off`)
-}
-
-async function clearBranch(sql: Sql, companyId: string): Promise<Deletion | undefined> {
-  const { rows } = await sql.query<{ id: string; name: string; more: boolean }>(
-    `select id, name, internal.clear_branch(id) as more
-     from (select id, name from branches where customer_id = $1 order by id limit 1) branch`,
-    [companyId],
-  )
-  const [branch] = rows
-  if (!branch) return undefined
-  if (branch.more) {
-    const { rows: sales } = await sql.query<{ count: number }>(
-      `select count(*)::integer as count from sales
-       where branch_id in (select id from branches where customer_id = $1)`,
-      [companyId],
-    )
-    return goOn(sales[0]!.count)
-  }
-  await sql.query('delete from branches where id = $1', [branch.id])
-  return goOn(0, `${branch.name} deleted with its sales and terminals`)
-}
-
-async function clearCompany(sql: Sql, companyId: string): Promise<Deletion | undefined> {
-  const { rows } = await sql.query<{ more: boolean }>('select internal.clear_company($1) as more', [
-    companyId,
-  ])
-  return rows[0]!.more ? goOn(0) : undefined
 }
 
 async function deleteCompany(sql: Sql, companyId: string, name: string): Promise<Deletion> {

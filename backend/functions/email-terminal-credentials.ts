@@ -22,6 +22,7 @@ export default serverFunction({
     }
     await call.sendEmail({
       to: email,
+      companyId: terminal.company_id,
       subject: `Sign-in details of terminal ${terminal.terminal_code}`,
       text: [
         `Terminal ${terminal.terminal_code} at ${terminal.branch} signs in with:`,

@@ -89,6 +89,7 @@ export interface ServerFunctions {
   'run-trial-drip-emails': typeof import('./run-trial-drip-emails').default
   'sales-documents': typeof import('./sales-documents').default
   'save-report-schedule': typeof import('./save-report-schedule').default
+  'seed-demo-data': typeof import('./seed-demo-data').default
   'send-critical-error-alert': typeof import('./send-critical-error-alert').default
   'send-customer-statement': typeof import('./send-customer-statement').default
   'send-document-email': typeof import('./send-document-email').default

@@ -11,6 +11,7 @@ const MOST_AT_ONCE = 25
 interface Payslip {
   id: string
   email: string | null
+  companyId: string
   record: PayslipPdfData
 }
 
@@ -40,13 +41,19 @@ export default serverFunction({
     )
     if (!caller?.pays) return null
     const payslips = await read<Payslip>(
-      `select slip.id, nullif(trim(email), '') as email, internal.payslip_record(slip.id) as record
+      `select slip.id, nullif(trim(email), '') as email, internal.payslip_record(slip.id) as record,
+         employee.tenant_id as "companyId"
        from hr_payslips as slip join hr_employees as employee on employee.id = employee_id
        where slip.id = any ($1) and slip.status <> 'cancelled'
          and (user_id = access.caller() or internal.pays(employee_id))`,
       [wanted(input)],
     )
-    return new Map(payslips.map((payslip) => [payslip.id, { to: payslip.email, mail: mailOf(payslip) }]))
+    return new Map(
+      payslips.map((payslip) => [
+        payslip.id,
+        { to: payslip.email, mail: { ...mailOf(payslip), companyId: payslip.companyId } },
+      ]),
+    )
   },
   async run({ input, answer, sendEmail }): Promise<Reply> {
     const mails = answer as Map<string, { to: string | null; mail: Omit<Email, 'to'> }> | null

@@ -63,6 +63,7 @@ export default serverFunction({
     await sendEmail({
       to,
       cc,
+      companyId: facts.tenant_id,
       subject: input.subject.replace(/\s+/g, ' ') || name,
       text: message,
       html: pdf ? text : renderA4DocumentHtml(paper).replace('<body>', () => `<body>${text}<hr>`),

@@ -14,6 +14,8 @@ export default serverFunction({
   access: 'signed-in',
   input: z.object({
     to: z.email('Enter a valid email address'),
+    /** Of whom the report speaks. An earlier release says nothing. */
+    tenantId: z.uuid().optional(),
     reportTitle: z.string().trim().min(1).max(200),
     pdfBase64: z.base64().max(LARGEST, 'This report is too long for a mail. Choose fewer days.'),
   }),
@@ -21,8 +23,11 @@ export default serverFunction({
     const { to, reportTitle, pdfBase64 } = input
     if (!pdfBase64.startsWith('JVBERi')) throw new Refusal('This is no PDF.')
     const { rows } = await sql.query<{ email: string; tenantId: string | null }>(
-      `select email, (access.tenants('manager', '{view_analytics}'))[1] as "tenantId" from profiles where id = $1`,
-      [caller.userId],
+      `select email, (
+         select tenant from unnest(access.tenants('manager', '{view_analytics}')) as tenant
+         where tenant = coalesce($2, tenant) limit 1) as "tenantId"
+       from profiles where id = $1`,
+      [caller.userId, input.tenantId ?? null],
     )
     const [person] = rows
     if (!person?.tenantId) throw new Refusal('You have no right to send reports.', {}, 403)
@@ -32,6 +37,7 @@ export default serverFunction({
     const subject = `${title} — ${sastDateString()}`
     await sendEmail({
       to,
+      companyId: person.tenantId,
       subject,
       text: `${person.email} sends you the report "${title}". It is attached.`,
       attachments: [

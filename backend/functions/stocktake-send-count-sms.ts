@@ -13,6 +13,7 @@ interface Link {
   isGood: boolean
   number: string
   branch: string
+  companyId: string
 }
 
 /** Texts the link of a count to who shall help, and its PIN in a message of its own. */
@@ -22,7 +23,7 @@ export default serverFunction({
   async run({ sql, sendSms, pageUrl, input }) {
     const { rows } = await sql.query<Link>(
       `select token_hash as hash, pin, sms_sends as sends, revoked_at is null and expires_at > now() as "isGood",
-         stocktake_number as number, branches.name as branch
+         stocktake_number as number, branches.name as branch, branches.customer_id as "companyId"
        from stocktake_count_links as link
        join stocktakes as count on count.id = stocktake_id
        join branches on branches.id = count.branch_id
@@ -48,9 +49,13 @@ export default serverFunction({
     ])
     await sendSms({
       to,
+      companyId: link.companyId,
       text: `Please help count stock for ${link.branch} (${link.number}). Open: ${pageUrl(`/count/${token}`)}`,
     })
-    if (link.pin) await sendSms({ to, text: `Your PIN for the stock count: ${link.pin}` })
+    if (link.pin) {
+      const text = `Your PIN for the stock count: ${link.pin}`
+      await sendSms({ to, text, companyId: link.companyId })
+    }
     return {
       success: true,
       messages_sent: link.pin ? 2 : 1,

@@ -260,7 +260,10 @@ async function sendTo(db: Database, run: Run, order: Order, address: string, let
     try {
       if (!(await isWithinLimit(sql, `scheduled reports of ${order.makerId}`, MAILS_PER_HOUR)))
         throw new Error('The schedules of one person mail no more than 1,000 reports an hour')
-      result = { status: 'sent', message_id: await queueEmail(sql, { to: address, ...letter }) }
+      result = {
+        status: 'sent',
+        message_id: await queueEmail(sql, { to: address, companyId: order.customerId, ...letter }),
+      }
     } catch (error) {
       await sql.query('rollback to savepoint mail')
       result = { status: 'failed', error: (error as Error).message }

@@ -73,9 +73,13 @@ it('counts open errors by who met them, and those of demo companies by themselve
     demo: 2,
     user: 1,
     system: 1,
-    demo_requests: 1,
+    // With the seeded company and where it trains.
+    demo_requests: 3,
   })
-  expect((await operator.rpc('demo_requests')).data).toMatchObject([
-    { name: 'Shown', open_errors: 1, resolved_errors: 1, stores: 0 },
-  ])
+  expect((await operator.rpc('demo_requests')).data?.[0]).toMatchObject({
+    name: 'Shown',
+    open_errors: 1,
+    resolved_errors: 1,
+    stores: 0,
+  })
 })

@@ -4,7 +4,7 @@ import Papa from 'papaparse'
 import { roundCents } from '../../src/shared/money'
 import { vatRateOf } from '../../src/shared/prices'
 import type { Sql } from '../db/database'
-import { DEMO_TENANT_ID, RESTAURANT, type SeededBranch, SHOP, TRAINING } from './company'
+import { DEMO_TENANT_ID, RESTAURANT, type SeededBranch, SHOP } from './company'
 import { DEPARTMENTS, GROUPS, type ProductGroup, supplierIdOf } from './departments'
 import { pictureOf } from './pictures'
 import { idOf, insertRows, type Row } from './rows'
@@ -82,10 +82,8 @@ export function priceAt(branch: SeededBranch, { price, group }: SeededProduct): 
   return branch === RESTAURANT && group.servedFactor ? Math.round(price * group.servedFactor) : price
 }
 
-const TAUGHT_GROUPS = ['Burgers', 'Coffee', 'Soft drinks', 'Staples', 'Fruit', 'Milk']
-
 export function isSoldAt(branch: SeededBranch, { group }: SeededProduct): boolean {
-  return branch === TRAINING ? TAUGHT_GROUPS.includes(group.name) : group.soldAt.includes(branch)
+  return group.soldAt.includes(branch)
 }
 
 const REMOVABLE: Record<string, string[]> = {
@@ -170,7 +168,7 @@ export async function seedCatalogue(sql: Sql): Promise<void> {
   await insertRows(
     sql,
     'branch_products',
-    [RESTAURANT, SHOP, TRAINING].flatMap((branch) =>
+    [RESTAURANT, SHOP].flatMap((branch) =>
       SEEDED_PRODUCTS.filter((product) => isSoldAt(branch, product)).map((product, index) => ({
         branch_id: branch.id,
         product_id: product.id,

@@ -28,7 +28,6 @@ function branch(tenantId: string, bookId: string, code: string, name: string): S
 
 export const RESTAURANT = branch(DEMO_TENANT_ID, DEMO_BOOK_ID, 'CPT', 'Tillora Kitchen Cape Town')
 export const SHOP = branch(DEMO_TENANT_ID, DEMO_BOOK_ID, 'PTA', 'Tillora Market Pretoria')
-export const TRAINING = branch(DEMO_TENANT_ID, DEMO_BOOK_ID, 'DEMO', 'Tillora Training')
 export const PADSTAL = branch(NEIGHBOUR_TENANT_ID, NEIGHBOUR_BOOK_ID, 'GRT', 'Padstal Graaff-Reinet')
 export const GUN_SHOP = branch(GUN_SHOP_TENANT_ID, GUN_SHOP_BOOK_ID, 'PLK', 'Limpopo Arms Polokwane')
 export const GUN_STORE = branch(GUN_SHOP_TENANT_ID, GUN_SHOP_BOOK_ID, 'TZN', 'Limpopo Arms Tzaneen')
@@ -137,13 +136,6 @@ export async function seedCompanies(sql: Sql): Promise<void> {
       created_at: at(-320, '09:30'),
     },
     {
-      ...place(TRAINING),
-      ownership_type: 'corporate',
-      is_demo: true,
-      address: '12 Harbour Street, Cape Town, 8001',
-      created_at: at(-300, '09:30'),
-    },
-    {
       ...place(PADSTAL),
       ownership_type: 'corporate',
       address: '3 Church Street, Graaff-Reinet, 6280',
@@ -159,7 +151,7 @@ export async function seedCompanies(sql: Sql): Promise<void> {
   await insertRows(
     sql,
     'branch_payment_methods',
-    [RESTAURANT, SHOP, TRAINING, PADSTAL, GUN_SHOP, GUN_STORE].flatMap(({ id }) =>
+    [RESTAURANT, SHOP, PADSTAL, GUN_SHOP, GUN_STORE].flatMap(({ id }) =>
       ['cash', 'card', 'eft', 'voucher', 'account', 'wallet'].map((payment_method) => ({
         branch_id: id,
         payment_method,

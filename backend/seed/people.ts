@@ -9,7 +9,6 @@ import {
   RESTAURANT,
   type SeededBranch,
   SHOP,
-  TRAINING,
 } from './company'
 import { DEMO_PASSWORD } from './password'
 import { GRANTS, SUPERVISOR } from './permissions'
@@ -78,7 +77,6 @@ const CODE_ONLY: SeededPerson[] = [
   person(SHOP, 'bongani@staff.internal', 'Bongani Zulu', 'cashier', '1864'),
   person(SHOP, 'ayesha@staff.internal', 'Ayesha Patel', 'cashier', '3527'),
   person(SHOP, 'kobus@staff.internal', 'Kobus Steyn', 'cashier', '7048'),
-  person(TRAINING, 'trainee@staff.internal', 'Thabo Trainee', 'cashier', '2580'),
   person(PADSTAL, 'elna@staff.internal', 'Elna Marais', 'cashier', '2715'),
 ]
 

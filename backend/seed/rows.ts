@@ -1,51 +1,9 @@
 import { createHash } from 'node:crypto'
-import { addDays, sastDateString } from '../../src/shared/tradingDay'
-import type { Sql } from '../db/database'
 
-export type Row = Record<string, unknown>
+export { at, day, insertRows, pick, type Row, randomFrom } from './generate'
 
 /** The same name has the same id in every build, so that tests and links may name it. */
 export function idOf(...name: string[]): string {
   const hex = createHash('sha256').update(name.join('/')).digest('hex')
   return `${hex.slice(0, 8)}-${hex.slice(8, 12)}-4${hex.slice(13, 16)}-8${hex.slice(17, 20)}-${hex.slice(20, 32)}`
 }
-
-/** Inserts the rows in their order; what a row leaves out gets the column's default. */
-export async function insertRows(sql: Sql, table: string, rows: Row[]): Promise<void> {
-  const alike = new Map<string, Row[]>()
-  for (const row of rows) {
-    const columns = Object.keys(row)
-      .filter((column) => row[column] !== undefined)
-      .join(', ')
-    const group = alike.get(columns)
-    if (group) group.push(row)
-    else alike.set(columns, [row])
-  }
-  for (const [columns, group] of alike) {
-    await sql.query(
-      `insert into ${table} (${columns}) select ${columns} from jsonb_populate_recordset(null::${table}, $1)`,
-      [JSON.stringify(group)],
-    )
-  }
-}
-
-/** Numbers from 0 up to 1 that look random and are the same in every build. */
-export function randomFrom(seed: number): () => number {
-  let state = seed
-  return () => {
-    state = (state + 0x6d2b79f5) | 0
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32
-  }
-}
-
-export function pick<Item>(random: () => number, items: readonly Item[]): Item {
-  return items[Math.floor(random() * items.length)]!
-}
-
-/** The trading day that many days from today. */
-export const day = (offset: number) => addDays(sastDateString(), offset)
-
-/** A moment of that day by the clock on the wall, such as `at(-1, '18:30')`. */
-export const at = (offset: number, time: string) => `${day(offset)}T${time}+02:00`

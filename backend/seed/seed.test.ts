@@ -3,6 +3,7 @@ import { passwordMatches } from '../auth/passwords'
 import type { Database } from '../db/database'
 import { openSchema } from '../schema/openSchema'
 import { RESTAURANT, SHOP } from './company'
+import { TRAINING_TILL } from './demonstration/training'
 import { SEEDED_SIGN_INS } from './people'
 import { seed } from './seed'
 import { SEEDED_TERMINALS } from './terminals'
@@ -166,7 +167,7 @@ test('the sign-ins and tills that a newcomer reads about open', async () => {
      join internal.terminal_credentials on terminal_id = terminals.id`,
   )
   expect(tills.map(({ username }) => username).sort()).toEqual(
-    SEEDED_TERMINALS.map(({ username }) => username).sort(),
+    [...SEEDED_TERMINALS, TRAINING_TILL].map(({ username }) => username).sort(),
   )
   expect(await passwordMatches(SEEDED_TERMINALS[0]!.password, tills[0]!.password_hash)).toBe(true)
 })

@@ -7,6 +7,7 @@ import { seedCatalogue } from './catalogue'
 import { seedCompanies } from './company'
 import { seedConsents } from './consents'
 import { seedAttendance, seedCashUps, seedDayEnds, seedJournals } from './dayEnds'
+import { seedTraining } from './demonstration/training'
 import { seedFloor } from './floor'
 import { seedGunShop } from './gunShop'
 import { makeHistory } from './history'
@@ -71,4 +72,5 @@ export async function seed(sql: Sql): Promise<void> {
   await seedGunShop(sql)
   await seedAppReview(sql)
   await seedConsents(sql)
+  await seedTraining(sql, passwordHash)
 }

@@ -1,3 +1,4 @@
+import { TRAINING_TILL } from './demonstration/training'
 import { SEEDED_SIGN_INS } from './people'
 import { SEEDED_TERMINALS } from './terminals'
 
@@ -24,7 +25,12 @@ export function signInList(): string {
     ),
     table(
       'Tills',
-      SEEDED_TERMINALS.map(({ username, password, kind, branch }) => [username, password, kind, branch]),
+      [...SEEDED_TERMINALS, TRAINING_TILL].map(({ username, password, kind, branch }) => [
+        username,
+        password,
+        kind,
+        branch,
+      ]),
     ),
   ].join('\n\n')
 }

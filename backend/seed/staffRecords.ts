@@ -35,7 +35,6 @@ const PERSONS: Record<string, [gender: 'female' | 'male', race: string, birthday
   'Bongani Zulu': ['male', 'african', '2004-04-25'],
   'Ayesha Patel': ['female', 'indian', '2001-09-09'],
   'Kobus Steyn': ['male', 'white', '1998-12-28'],
-  'Thabo Trainee': ['male', 'african', '2005-01-31'],
 }
 
 /** An identity number that passes its own check, and belongs to nobody. */

@@ -1,12 +1,12 @@
 import { vatRateOf } from '../../src/shared/prices'
 import type { Sql } from '../db/database'
 import { hasSerials, isSoldAt, productNamed, SEEDED_PRODUCTS, type SeededProduct } from './catalogue'
-import { DEMO_TENANT_ID, RESTAURANT, SHOP, TRAINING } from './company'
+import { DEMO_TENANT_ID, RESTAURANT, SHOP } from './company'
 import { supplierIdOf } from './departments'
 import { staffOf } from './people'
 import { at, day, idOf, insertRows, randomFrom } from './rows'
 
-const BRANCHES = [RESTAURANT, SHOP, TRAINING]
+const BRANCHES = [RESTAURANT, SHOP]
 const tenant_id = DEMO_TENANT_ID
 
 const OPENING = -35

@@ -1,5 +1,5 @@
 import type { Sql } from '../db/database'
-import { GUN_SHOP, PADSTAL, RESTAURANT, type SeededBranch, SHOP, TRAINING } from './company'
+import { GUN_SHOP, PADSTAL, RESTAURANT, type SeededBranch, SHOP } from './company'
 import { DEMO_PASSWORD } from './password'
 import { idOf, insertRows } from './rows'
 
@@ -24,7 +24,6 @@ export const SEEDED_TERMINALS = [
   terminal(SHOP, 1),
   terminal(SHOP, 2),
   terminal(SHOP, 3, 'lookup'),
-  terminal(TRAINING, 1),
   terminal(PADSTAL, 1),
   terminal(GUN_SHOP, 1),
 ]

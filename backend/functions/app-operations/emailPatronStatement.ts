@@ -45,6 +45,7 @@ export default centreAction({
     const summary = `${periodOf(fields)} · ${counted(lines.length, 'event')} · posted wallet ${balance}`
     await sendEmail({
       to: fields.recipient,
+      companyId: scope.customerId,
       subject: `Your statement from ${company}`,
       text: [
         `Member statement${patron.name ? ` — ${patron.name}` : ''}`,

@@ -104,7 +104,7 @@ interface Linked {
 
 /** Texts the member a link to his voucher. Only he has the secret in it; here stands its digest. */
 export async function sendLink(
-  { sql, sendSms, pageUrl }: Pick<CentreCall<unknown>, 'sql' | 'sendSms' | 'pageUrl'>,
+  { sql, scope, sendSms, pageUrl }: Pick<CentreCall<unknown>, 'sql' | 'scope' | 'sendSms' | 'pageUrl'>,
   { request: { id, phone, company }, voucherId, cents, reissueCount }: Linked,
 ): Promise<Delivery> {
   const secret = newSecret()
@@ -116,6 +116,7 @@ export async function sendLink(
   if (!phone) return { status: 'failed', error: 'the member has no mobile number' }
   await sendSms({
     to: phone,
+    companyId: scope.customerId,
     text: `${company}: your wallet balance of R${(cents / 100).toFixed(2)} is now a store voucher. Open: ${pageUrl(`/join/v/${secret}`)}`,
   })
   return { status: 'sent' }

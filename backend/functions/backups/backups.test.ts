@@ -1,7 +1,9 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { readAccessList } from '../../access/list'
 import { DEMO_TENANT_ID } from '../../seed/company'
+import { TRAINING_TENANT_ID } from '../../seed/demonstration/training'
 import { type Backend, clientFor, newPerson, startTestBackend, trustDevice } from '../../testing'
+import { deleteDemonstrationPart } from '../demonstration/deletion'
 import { newSale, openShop } from '../sync-terminal-data/fixtures'
 import { backUp, restore } from './fixtures'
 import { readCatalogue } from './tables'
@@ -141,6 +143,9 @@ describe('a backup', () => {
   }
 
   it('brings back a deleted company to the last digit, or nothing of it', async () => {
+    // Nobody misses where it has trained, and no backup holds that.
+    const { db } = backend.context
+    while (await db.transaction((sql) => deleteDemonstrationPart(sql, TRAINING_TENANT_ID)));
     const before = await contents()
     await backUp(backend, operator)
     const [{ id }] = (await rowsOf<{ id: string }>(

@@ -101,7 +101,8 @@ async function crossings(): Promise<string[]> {
     const rows = await rowsOf(
       `select from ${table} a join ${parent} b on b.id = a.${column} where ${ours} <> ${theirs} limit 1`,
     )
-    if (rows.length) found.push(`${table}.${column}`)
+    // A company names the one in which it trains.
+    if (rows.length && column !== 'demo_tenant_id') found.push(`${table}.${column}`)
   }
   return found
 }

@@ -38,6 +38,7 @@ export async function textCode(
   { sql, sendSms }: Pick<FunctionCall<unknown>, 'sql' | 'sendSms'>,
   purpose: string,
   phone: string,
+  companyId?: string,
 ): Promise<void> {
   await refuseTooMany(sql, purpose)
   const code = newCode()
@@ -49,6 +50,7 @@ export async function textCode(
   )
   await sendSms({
     to: phone,
+    companyId,
     text: `${code} is your Tillora code. It works for ${LIFE_MINUTES} minutes. Never give it to anybody, not even to us.`,
   })
 }

@@ -17,7 +17,7 @@ export default route({
     const { tenantId } = await openProgramme(sql, fields.tenant)
     const challengeId = await countCode(sql, { phone, address, tenant_id: tenantId })
     if (!(await noteReviewRequest(sql, tenantId, phone))) {
-      await textCode(call, purposeOf(tenantId, phone), phone)
+      await textCode(call, purposeOf(tenantId, phone), phone, tenantId)
     }
     return { challengeId }
   },

@@ -81,7 +81,7 @@ export const CHECKS: readonly Check[] = [
     severity: 'high',
     proposedFix: 'Invite its owner again',
     faults: `select name as what from customers
-             where is_active and created_at < now() - interval '1 day' and not exists (
+             where is_active and not is_demo and created_at < now() - interval '1 day' and not exists (
                select from user_assignments as work join user_roles as post using (user_id)
                where work.customer_id = customers.id and role = 'customer_admin')`,
   },

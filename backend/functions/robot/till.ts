@@ -31,7 +31,7 @@ interface Payment {
 
 /** A paid sale as the till sends it. */
 export function saleItem(
-  { branchId, terminalId, managerId }: World,
+  { branchId, terminalId, managerId }: Pick<World, 'branchId' | 'terminalId' | 'managerId'>,
   lines: Line[],
   { method, session, refundIds, tip = 0 }: Payment,
 ): SaleItem {

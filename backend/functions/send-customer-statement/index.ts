@@ -39,7 +39,11 @@ export default serverFunction({
     if (!statement) throw new Refusal('This statement no longer exists.')
     if (!statement.email) throw new Refusal(`${statement.client?.name} has no e-mail address.`)
     if (input.once && statement.isMailed) return { ok: true, sent: false }
-    await sendEmail({ to: statement.email, ...statementMail(statement) })
+    await sendEmail({
+      to: statement.email,
+      companyId: found.rows[0]!.tenantId,
+      ...statementMail(statement),
+    })
     await sql.query('update client_statements set emailed_at = now() where id = $1', [statement.id])
     return { ok: true, sent: true }
   },

@@ -65,8 +65,10 @@ export async function administeredTerminal(
   by: 'id' | 'username',
   value: string,
 ) {
-  const { rows } = await sql.query<NamedTerminal & { branch: string; password_hash: string | null }>(
-    `select t.id, t.terminal_code, t.username, b.name as branch, c.password_hash
+  const { rows } = await sql.query<
+    NamedTerminal & { branch: string; company_id: string; password_hash: string | null }
+  >(
+    `select t.id, t.terminal_code, t.username, b.name as branch, b.customer_id as company_id, c.password_hash
      from terminals t
      join branches b on b.id = t.branch_id
      left join internal.terminal_credentials c on c.terminal_id = t.id

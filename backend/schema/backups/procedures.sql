@@ -16,7 +16,7 @@ begin
   insert into internal.backup_readings (order_id, ordered_by, name, customer_id)
   select _order_id, auth.uid(), _label, c.id
   from customers c
-  where c.deleting_since is null
+  where c.deleting_since is null and not c.is_demo
     and (c.id = any (_companies) or exists (select from branches b where b.customer_id = c.id and b.id = any (_stores)));
   if _is_operator then
     insert into internal.backup_readings (order_id, ordered_by, name)

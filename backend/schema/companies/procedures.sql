@@ -161,3 +161,47 @@ begin
   end loop;
   return _left;
 end $$;
+
+-- Clears what a company has left where nothing names it, such as its counters. For companies that only practise, and before
+-- their own rows go: these say which ones are theirs.
+create function internal.clear_traces(_customer_id uuid) returns void
+language plpgsql set search_path = public as $$
+declare
+  _branches constant uuid[] := array(select id from branches where customer_id = _customer_id);
+  _codes constant text[] := array(select code from branches where id = any (_branches));
+  _tills constant uuid[] := array(select id from terminals where branch_id = any (_branches));
+  _people constant text[] := array(
+    select email from profiles where customer_id = _customer_id
+    union select contact_email from customers where id = _customer_id);
+  _names constant text[] := _people || array(select username from terminals where id = any (_tills));
+  -- Counters are named after what they count for.
+  _counted constant text[] := array(
+    select id::text from customers where id = _customer_id
+    union all select unnest(_branches)::text
+    union all select id::text from accounting_books where customer_id = _customer_id
+    union all select id::text from profiles where customer_id = _customer_id
+    union all select unnest(_tills)::text);
+begin
+  delete from internal.unposted_sources as noted
+  using accounting_books as book cross join lateral internal.unposted_in(book.id) as missing
+  where customer_id = _customer_id
+    and noted.source_module = missing.source_module and noted.source_id = missing.source_id;
+  delete from internal.people_at_tills where terminal_id = any (_tills);
+  delete from internal.outbox where customer_id = _customer_id;
+  delete from internal.counted_requests where substring(key from '[^ ]+$') = any (_people || _counted);
+  delete from internal.order_requests where branch_id = any (_branches);
+  delete from internal.number_counters
+  where substring(name from '[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}') = any (_counted)
+    -- Branches with the same code count their orders together, so these have codes of their own.
+    or substring(name from '^order ((?:ROBOT|DEMO)-.*) ') = any (_codes);
+  -- They share their address with real tills, whose wrong passwords stay counted.
+  with own as (
+    delete from internal.failed_attempts
+    where substring(key from ' as (.*)$') = any (_names)
+      or substring(key from '[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}') = any (_counted)
+    returning key, failures
+  )
+  update internal.failed_attempts as shared set failures = greatest(shared.failures - own.failures, 0)
+  from own where shared.key = substring(own.key from '^(.* from .*) as ');
+  delete from internal.failed_attempts where failures = 0 and key ~ '^[^ ]+ from [^ ]+$';
+end $$;

@@ -123,8 +123,9 @@ create trigger report_late_sale after update of order_status on sales
 create function remember_cleared_shift() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  -- A device knows a row that no device has made by its id.
-  insert into internal.cleared_shift_closures values (coalesce(old.client_closure_id, old.id::text))
+  -- A device knows a row that no device has made by its id. With its branch gone, it has no copy to bring back.
+  insert into internal.cleared_shift_closures
+  select coalesce(old.client_closure_id, old.id::text) from branches where id = old.branch_id and deleting_since is null
   on conflict do nothing;
   return null;
 end $$;

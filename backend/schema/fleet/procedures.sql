@@ -34,7 +34,7 @@ begin
   with silent as materialized (
     select
       beat.terminal_id, beat.updated_at, beat.offline_since,
-      terminals.is_active and customers.is_active as is_missed,
+      terminals.is_active and customers.is_active and not customers.is_demo as is_missed,
       greatest(beat.updated_at, _awake_since) as since, terminals.branch_id
     from terminal_heartbeats as beat
     join terminals on terminals.id = beat.terminal_id

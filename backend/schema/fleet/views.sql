@@ -26,7 +26,7 @@ join branches on branches.id = terminals.branch_id
 join customers on customers.id = branches.customer_id
 left join terminal_heartbeats as beat on beat.terminal_id = terminals.id
 cross join lateral (select internal.said_text(metrics, 'app_version') as version) as said
-where terminals.is_active and customers.is_active;
+where terminals.is_active and customers.is_active and not customers.is_demo;
 
 -- Asked once for all of them: the row rules of four tables would be gone through for each of two thousand terminals.
 create function internal.fleet_of_operator() returns setof internal.fleet

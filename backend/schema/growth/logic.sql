@@ -1,4 +1,4 @@
--- Every company is a debtor of the operator from its first day.
+-- Every company is a debtor of the operator from its first day; where it only trains, nobody owes anything.
 create function add_debtor_billing_profile() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -7,7 +7,7 @@ begin
   return null;
 end $$;
 create trigger add_debtor_billing_profile after insert on customers
-  for each row execute function add_debtor_billing_profile();
+  for each row when (not new.is_demo) execute function add_debtor_billing_profile();
 
 -- A company pays for an add-on from the day on which it is switched on until it is switched off, and writes both itself.
 create function time_addon() returns trigger language plpgsql as $$

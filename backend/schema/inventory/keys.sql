@@ -20,6 +20,8 @@ alter table stock_movements
 create index on stock_movements (branch_id, created_at);
 create index on stock_movements (product_id, branch_id, created_at);
 create index on stock_movements (reference_id);
+-- A handful, until their document has posted.
+create index on stock_movements (reference_type) where awaits_posting;
 create index on stock_movements (created_by) where created_by is not null;
 
 alter table stock_adjustments

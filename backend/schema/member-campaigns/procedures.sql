@@ -50,8 +50,8 @@ begin
     return 1;
   end if;
   for _device in select * from internal.campaign_devices(_campaign) where agrees loop
-    insert into internal.outbox (kind, recipient, subject, body)
-    values ('push', _device.token, _campaign.title, _campaign.body) returning id into _message;
+    insert into internal.outbox (kind, recipient, subject, body, customer_id)
+    values ('push', _device.token, _campaign.title, _campaign.body, _campaign.customer_id) returning id into _message;
     insert into internal.push_messages (campaign_id, device_id, outbox_id) values (_campaign.id, _device.device_id, _message);
     _sent := _sent + 1;
   end loop;

@@ -32,51 +32,15 @@ end $$;
 create function internal.remove_robot_company(_customer_id uuid) returns void
 language plpgsql set search_path = public as $$
 declare
-  _tills constant uuid[] := array(
-    select terminals.id from terminals join branches on branches.id = branch_id where customer_id = _customer_id);
   _people constant text[] := array(
     select email from profiles where customer_id = _customer_id
     union select contact_email from customers where id = _customer_id);
-  _names constant text[] := _people || array(select username from terminals where id = any (_tills));
-  _branches constant uuid[] := array(select id from branches where customer_id = _customer_id);
-  _codes constant text[] := array(select code from branches where id = any (_branches));
-  -- Counters are named after what they count for.
-  _counted constant text[] := array(
-    select id::text from customers where id = _customer_id
-    union all select unnest(_branches)::text
-    union all select id::text from accounting_books where customer_id = _customer_id
-    union all select id::text from profiles where customer_id = _customer_id
-    union all select unnest(_tills)::text);
-  _counts constant text[] := array(
-    select coalesce(client_closure_id, shift.id::text)
-    from terminal_shift_closures as shift join branches on branches.id = branch_id where customer_id = _customer_id);
 begin
-  delete from internal.unposted_sources as noted
-  using accounting_books as book cross join lateral internal.unposted_in(book.id) as missing
-  where customer_id = _customer_id
-    and noted.source_module = missing.source_module and noted.source_id = missing.source_id;
+  perform internal.clear_traces(_customer_id);
   perform internal.delete_small_company(_customer_id);
   delete from audit_logs
   where customer_id is null and table_name = 'customers' and record_id = _customer_id::text and created_at >= now();
-  delete from internal.cleared_shift_closures where client_closure_id = any (_counts);
-  delete from internal.people_at_tills where terminal_id = any (_tills);
   delete from internal.outbox where internal.is_of_robot(recipient) and recipient = any (_people);
-  delete from internal.counted_requests where substring(key from '[^ ]+$') = any (_people || _counted);
-  delete from internal.order_requests where branch_id = any (_branches);
-  delete from internal.number_counters
-  where substring(name from '[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}') = any (_counted)
-    -- Branches with the same code count their orders together, so the robot's have codes of their own.
-    or substring(name from '^order (ROBOT-.*) ') = any (_codes);
-  -- The robot shares its address with every till, whose wrong passwords stay counted.
-  with own as (
-    delete from internal.failed_attempts
-    where substring(key from ' as (.*)$') = any (_names)
-      or substring(key from '[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}') = any (_counted)
-    returning key, failures
-  )
-  update internal.failed_attempts as shared set failures = greatest(shared.failures - own.failures, 0)
-  from own where shared.key = substring(own.key from '^(.* from .*) as ');
-  delete from internal.failed_attempts where failures = 0 and key ~ '^[^ ]+ from [^ ]+$';
 end $$;
 
 -- How many rows of others name goods or suppliers of these companies, by their table. Some would go with them.

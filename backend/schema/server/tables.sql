@@ -94,9 +94,11 @@ create table internal.outbox (
   body text not null,
   html text,
   attachments jsonb not null default '[]',
+  customer_id uuid,
   created_at timestamptz not null default now(),
   sent_at timestamptz
 );
+comment on column internal.outbox.customer_id is 'The company in whose name it goes to strangers.';
 comment on column internal.outbox.attachments is 'A list of {filename, contentType, content}, the last in base64';
 
 create function internal.announce_message() returns trigger language plpgsql as $$

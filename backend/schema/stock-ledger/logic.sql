@@ -13,9 +13,10 @@ language sql stable set search_path = public as $$
   from (
     select round(coalesce(sum(internal.worth_of(moved)), 0), 2) as worth
     from stock_movements as moved
-    where balance_after is not null and (
-      reference_id = _sale_id and reference_type = 'sale'
-      or reference_type = 'refund' and reference_id in (select id from refunds where original_sale_id = _sale_id))
+    -- By their ids first: each sale would else read all movements that there ever were.
+    where reference_id = any (array(select _sale_id union all select id from refunds where original_sale_id = _sale_id))
+      and reference_type = case reference_id when _sale_id then 'sale' else 'refund' end
+      and balance_after is not null
   ) as taken
 $$;
 

@@ -7,4 +7,5 @@ export default officePage({
   icon: TestTube2,
   portals: ['customer', 'admin'],
   words: 'training sample data',
+  load: () => import('./DemoSystemPanel'),
 })

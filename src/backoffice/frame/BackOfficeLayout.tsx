@@ -6,6 +6,7 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { buttonVariants } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { SidebarFrame, SidebarTrigger } from '@/ui/Sidebar'
+import { DemoTour } from '../demo/DemoTour'
 import { isPermissionsWizardCompleted } from '../devicePermissions/devicePermissions'
 import { AppSidebar } from '../navigation/AppSidebar'
 import { ModulePalette } from '../navigation/ModulePalette'
@@ -72,6 +73,7 @@ export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
       <Suspense fallback={null}>
         <ZippiHelpBubble />
       </Suspense>
+      {isDemoMode && <DemoTour />}
       {/* One question at a time: the browser's setup comes first. */}
       {isPermissionsWizardCompleted() && <PhoneVerificationPrompt />}
     </SidebarFrame>

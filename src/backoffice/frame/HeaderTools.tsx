@@ -6,6 +6,7 @@ import { titled } from '@/shared/capitals'
 import { Badge, type BadgeVariant } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Tooltip } from '@/ui/Tooltip'
+import { DemoModeSwitch } from '../demo/DemoModeSwitch'
 import { useScopeSwitch } from '../navigation/useNavigation'
 import { NotificationBell } from '../notifications/NotificationBell'
 import { PortalSwitcher } from '../portal-switcher/PortalSwitcher'
@@ -33,6 +34,7 @@ export function HeaderTools() {
   return (
     <div data-header-tools className="flex shrink-0 items-center gap-1.5">
       <GlobalSearch />
+      <DemoModeSwitch />
       {isOperator && (
         <>
           <OnlineOrderingLink />

@@ -1,5 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import type { PartialPlace } from '@/core/place'
+import { storedDemoMode } from '@/core/portal/portalScope'
 import { readAllPages } from '@/core/readPages'
 import { withTimeout } from '@/shared/withTimeout'
 import { mergeCachedUserRecord, readCachedUserRecord } from './usersCache'
@@ -68,19 +69,32 @@ export function checkPermissions(
       remember(userId, scope, { roles, is_admin: true })
       return () => true
     }
+    const place = (await isTraining(scope)) ? {} : scope
     const grants = await readAllPages((from, to) =>
       backendClient
         .from('user_permissions')
         .select('permission, customer_id, branch_id')
         .eq('user_id', userId)
-        .or(grantsFor(scope))
+        .or(grantsFor(place))
         .order('id')
         .range(from, to),
     )
-    const permissions = grants.filter((grant) => holdsAt(grant, scope)).map(({ permission }) => permission)
+    const permissions = grants.filter((grant) => holdsAt(grant, place)).map(({ permission }) => permission)
     remember(userId, scope, { roles, permissions, is_admin: false }, true)
     return (key) => permissions.includes(key)
   })
+}
+
+/** There everybody may do what he may do at home, whatever the branch. */
+async function isTraining({ tenantId }: PartialPlace): Promise<boolean> {
+  if (!storedDemoMode() || !tenantId) return false
+  const { data } = await backendClient
+    .from('customers')
+    .select('is_demo')
+    .eq('id', tenantId)
+    .maybeSingle()
+    .throwOnError()
+  return data?.is_demo === true
 }
 
 async function answerOrRemember(

@@ -12,6 +12,8 @@ export interface Rights {
   role: string | null
   assignments: { customer_id: string; branch_id: string | null }[]
   grants: { permission: string; customer_id: string | null; branch_id: string | null }[]
+  /** Where he only trains: the companies among these that are demonstrations. */
+  trainings?: readonly string[]
 }
 
 let asked: { userId: string; answer: Promise<Rights | null> } | null = null
@@ -36,7 +38,7 @@ async function askForRights(userId: string): Promise<Rights | null> {
   const { data } = await backendClient
     .from('profiles')
     .select(
-      `user_roles(role), user_assignments(customer_id, branch_id),
+      `user_roles(role), user_assignments(customer_id, branch_id, customers(demo_tenant_id)),
        user_permissions(permission, customer_id, branch_id)`,
     )
     .eq('id', userId)
@@ -44,10 +46,42 @@ async function askForRights(userId: string): Promise<Rights | null> {
     .order('id', { referencedTable: 'user_permissions' })
     .maybeSingle()
     .throwOnError()
-  return {
+  return withTrainings({
     role: data?.user_roles?.role ?? null,
     assignments: data?.user_assignments ?? [],
     grants: data?.user_permissions ?? [],
+  })
+}
+
+type Work = Rights['assignments'][number] & { customers: { demo_tenant_id: string | null } | null }
+
+/** In the demonstration of his company everybody works in every store, as what he is at home. */
+function withTrainings({
+  role,
+  assignments,
+  grants,
+}: Omit<Rights, 'assignments'> & { assignments: Work[] }): Rights {
+  const homes = new Map(
+    assignments.flatMap(({ customer_id, customers }) =>
+      customers?.demo_tenant_id ? [[customers.demo_tenant_id, customer_id] as const] : [],
+    ),
+  )
+  const trainings = [...homes.keys()]
+  return {
+    role,
+    trainings,
+    assignments: [
+      ...assignments.map(({ customer_id, branch_id }) => ({ customer_id, branch_id })),
+      ...trainings.map((customer_id) => ({ customer_id, branch_id: null })),
+    ],
+    grants: [
+      ...grants,
+      ...trainings.flatMap((customer_id) =>
+        grants
+          .filter((grant) => grant.customer_id === homes.get(customer_id))
+          .map(({ permission }) => ({ permission, customer_id, branch_id: null })),
+      ),
+    ],
   }
 }
 
@@ -94,8 +128,12 @@ export const mayAdminister = (
         )),
   )
 
-const entriesOf = ({ role, assignments, grants }: Rights): string[] =>
-  [role, ...assignments, ...grants].map((entry) => JSON.stringify(entry))
+/** A demonstration comes and goes without a word: nobody has more or less to do. */
+const entriesOf = ({ role, assignments, grants, trainings = [] }: Rights): string[] =>
+  [
+    role,
+    ...[...assignments, ...grants].filter(({ customer_id }) => !trainings.includes(customer_id ?? '')),
+  ].map((entry) => JSON.stringify(entry))
 
 /** Whether `before` held anything that `now` doesn't. */
 export function isTakenAway(before: Rights, now: Rights): boolean {

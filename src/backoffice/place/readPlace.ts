@@ -1,5 +1,5 @@
 import type { AddressedPlace } from '@/core/portal/addressedPlace'
-import { branchScope, type PortalScope, tenantScope } from '@/core/portal/portalScope'
+import { branchScope, type PortalScope, storedDemoMode, tenantScope } from '@/core/portal/portalScope'
 import { readRights, worksAt } from '../permissions/rightsWatch'
 
 const ID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
@@ -20,6 +20,8 @@ const scopeOf = ({ tenantId, branchId }: AddressedPlace) =>
 /** False also for a place that was taken away from the user: there he learns of it by his rights. */
 export async function isPlaceDeleted(userId: string, place: AddressedPlace): Promise<boolean> {
   if (await scopeOf(place)) return false
+  // Somebody has begun the demonstration anew, or deleted it.
+  if (storedDemoMode()) return true
   const rights = await readRights(userId)
   return rights !== null && worksAt(rights, { type: 'customer', ...place })
 }

@@ -20,6 +20,7 @@ export const readCustomers = (): Promise<Named[]> =>
       .from('customers')
       .select('id, name')
       .eq('is_active', true)
+      .eq('is_demo', false)
       .order('name')
       .order('id')
       .range(from, to),
@@ -35,7 +36,8 @@ export const readBranches = (tenantId?: string): Promise<BranchChoice[]> =>
       .order('name')
       .order('id')
       .range(from, to)
-    return tenantId ? branches.eq('customer_id', tenantId) : branches
+    // Into a demonstration leads the company that trains there.
+    return tenantId ? branches.eq('customer_id', tenantId) : branches.eq('is_demo', false)
   })
 
 export const readFranchisees = (tenantId: string): Promise<Named[]> =>

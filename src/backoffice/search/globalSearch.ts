@@ -49,6 +49,7 @@ async function searchCustomers(pattern: string, scope: PortalScope): Promise<Sea
   const { data } = await backendClient
     .from('customers')
     .select('id, name, contact_email')
+    .eq('is_demo', false)
     .ilike('name', pattern)
     .limit(ROWS_A_KIND)
     .throwOnError()
@@ -67,6 +68,7 @@ async function searchBranches(pattern: string, { branchId, tenantId }: PortalSco
     .ilike('name', pattern)
   if (branchId) query = query.eq('id', branchId)
   else if (tenantId) query = query.eq('customer_id', tenantId)
+  else query = query.eq('is_demo', false)
   const { data } = await query.limit(ROWS_A_KIND).throwOnError()
   return data.map(({ id, name, code, customer_id, customers }) => ({
     id,

@@ -50,7 +50,9 @@ export function storeScopeUser(userId: string | null): void {
 export const storeDemoMode = (on: boolean): void => store(DEMO_KEY, String(on))
 
 /** Each tab goes by its own: an operator has two companies open side by side. A new one begins where the last was. */
-const stored = (key: string): string | null => sessionStorage.getItem(key) ?? localStorage.getItem(key)
+const stored = (key: string): string | null =>
+  // Workers have neither.
+  globalThis.sessionStorage?.getItem(key) ?? globalThis.localStorage?.getItem(key) ?? null
 
 function store(key: string, value: string): void {
   // A frame shares the storage of the tab around it, whose place stays what it is.

@@ -17,6 +17,7 @@ export const companies = {
         .from('customers')
         .select('id, name')
         .eq('is_active', true)
+        .eq('is_demo', false)
         .order('name')
         .order('id')
         .range(from, to),

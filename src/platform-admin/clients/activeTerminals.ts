@@ -8,8 +8,9 @@ export const readTerminalsOfAll = () =>
     backendClient
       .from('terminals')
       .select(
-        'id, terminal_code, branch_id, kind, is_active, last_activity, branches(name, customer_id, customers(name))',
+        'id, terminal_code, branch_id, kind, is_active, last_activity, branches!inner(name, customer_id, customers(name))',
       )
+      .eq('branches.is_demo', false)
       .order('is_active', { ascending: false })
       .order('last_activity', { ascending: false, nullsFirst: false })
       .order('id')

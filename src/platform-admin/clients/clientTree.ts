@@ -4,7 +4,13 @@ import { groupBy } from '@/shared/groupBy'
 
 const readTenants = () =>
   readAllPages((from, to) =>
-    backendClient.from('customers').select('id, name, is_active').order('name').order('id').range(from, to),
+    backendClient
+      .from('customers')
+      .select('id, name, is_active')
+      .eq('is_demo', false)
+      .order('name')
+      .order('id')
+      .range(from, to),
   )
 
 const readStores = () =>

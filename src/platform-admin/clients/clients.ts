@@ -6,12 +6,16 @@ import { z } from '@/shared/zod'
 import type { FormValues } from '@/ui/record/formValues'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 
-/** All companies, the newest first, with how many branches they have and how many places of work their people. */
+/**
+ * All companies, the newest first, with how many branches they have and how many places of work their people. Where they only
+ * train isn't one of them.
+ */
 export const readClients = () =>
   readAllPages((from, to) =>
     backendClient
       .from('customers')
       .select('*, branches!branches_customer_id_fkey(count), user_assignments(count)')
+      .eq('is_demo', false)
       .order('created_at', { ascending: false })
       .order('id')
       .range(from, to),

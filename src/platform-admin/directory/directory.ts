@@ -60,6 +60,7 @@ export const activeClients = {
         .from('customers')
         .select('id, name')
         .eq('is_active', true)
+        .eq('is_demo', false)
         .order('name')
         .order('id')
         .range(from, to),

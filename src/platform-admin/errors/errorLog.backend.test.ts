@@ -49,7 +49,8 @@ it('deletes the demo companies that may go, and never the client for whom one wa
     period_start: '2026-01-05',
     period_end: '2026-01-11',
   })
-  const requests = await demoRequests.queryFn()
+  // The newest first: the seeded ones come after them.
+  const requests = (await demoRequests.queryFn()).slice(0, 3)
   expect(requests.map(({ name, stores }) => [name, stores])).toEqual([
     ['Armoury', 1],
     ['Client', 0],

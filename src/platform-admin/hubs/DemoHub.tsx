@@ -1,3 +1,4 @@
+import DemoSystemPanel from '@/backoffice/demo/DemoSystemPanel'
 import { PageHeader } from '@/ui/PageHeader'
 import { TabbedSections } from '@/ui/TabbedSections'
 import DemoRuns from '../audits/DemoRuns'
@@ -10,6 +11,7 @@ export default function DemoHub() {
       <TabbedSections
         tabs={[
           { value: 'seed-audit', label: 'Seed Audit', content: <DemoRuns embedded /> },
+          { value: 'demo-data', label: 'Demo Data', content: <DemoSystemPanel embedded /> },
           { value: 'ai-tester', label: 'AI Tester', content: <AiTester embedded /> },
         ]}
       />

@@ -1,6 +1,9 @@
+import { lazy, Suspense } from 'react'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { UpgradeRecommendations } from './UpgradeRecommendations'
 import { UsageSignals } from './UsageSignals'
+
+const DemoInsights = lazy(() => import('./DemoInsights'))
 
 export function UpsellEngine() {
   return (
@@ -8,6 +11,15 @@ export function UpsellEngine() {
       tabs={[
         { value: 'recommendations', label: 'Recommendations', content: <UpgradeRecommendations /> },
         { value: 'signals', label: 'Usage Signals', content: <UsageSignals /> },
+        {
+          value: 'demos',
+          label: 'Demo Insights',
+          content: (
+            <Suspense fallback={<p>Loading...</p>}>
+              <DemoInsights />
+            </Suspense>
+          ),
+        },
       ]}
     />
   )

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { usePortalContext } from '@/core/portal/PortalProvider'
 import { callServerFunction } from '@/core/serverFunctions'
 import { toBase64 } from '@/shared/base64'
 import { Button } from '@/ui/Button'
@@ -18,6 +19,7 @@ interface EmailReportDialogProps {
 /** Sends a report to one address, drawn as it is now. */
 export function EmailReportDialog({ containerId, title, onClose }: EmailReportDialogProps) {
   const [to, setTo] = useState('')
+  const { tenantId } = usePortalContext().context
   const sending = useSave(
     async () => {
       if (!to.trim()) throw new Error('Please enter an email address')
@@ -30,7 +32,7 @@ export function EmailReportDialog({ containerId, title, onClose }: EmailReportDi
       const pdfBase64 = toBase64(new Uint8Array(await blob.arrayBuffer()))
       // The mail's own date is that of today, whatever days the report is of.
       const reportTitle = [title, period].filter(Boolean).join(', ').slice(0, 200)
-      await callServerFunction('send-report-email', { to: to.trim(), reportTitle, pdfBase64 })
+      await callServerFunction('send-report-email', { to: to.trim(), tenantId, reportTitle, pdfBase64 })
     },
     { success: () => `Report emailed to ${to.trim()}`, onSaved: onClose },
   )

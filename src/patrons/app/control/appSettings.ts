@@ -19,7 +19,13 @@ export const COMPANIES = {
   queryFn: async (): Promise<Company[]> =>
     withSlugs(
       await readAllPages((from, to) =>
-        backendClient.from('customers').select('id, name, code').order('name').order('id').range(from, to),
+        backendClient
+          .from('customers')
+          .select('id, name, code')
+          .eq('is_demo', false)
+          .order('name')
+          .order('id')
+          .range(from, to),
       ),
     ),
 }

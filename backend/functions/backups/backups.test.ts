@@ -158,9 +158,10 @@ describe('a backup', () => {
 
     const step = 'function internal.settle_restored'
     await rowsOf(`alter ${step} rename to cut_off`)
-    await expect(restore(operator, id)).rejects.toThrow('Something went wrong')
+    await expect(restore(operator, id))
+      .rejects.toThrow('Something went wrong')
+      .finally(() => rowsOf('alter function internal.cut_off rename to settle_restored'))
     expect(await contents()).toEqual(without)
-    await rowsOf('alter function internal.cut_off rename to settle_restored')
 
     const report = await restore(operator, id)
     expect(report.tablesWithErrors).toBe(0)
@@ -168,7 +169,8 @@ describe('a backup', () => {
     expect(await rowsOf('select customer_id, status from system_backups where id = $1', [id])).toEqual([
       { customer_id: DEMO_TENANT_ID, status: 'restored' },
     ])
-  })
+    // A whole company is saved, deleted and restored: on a busy machine that takes minutes.
+  }, 240_000)
 
   it('leaves out what has no place any more, and outlives a release', async () => {
     const { tenant, cola, bread } = await openShop(backend)

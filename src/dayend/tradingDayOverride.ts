@@ -2,6 +2,7 @@ import { backendClient } from '@/core/backendClient'
 import { sastDateString, type TradingDate } from '@/shared/tradingDay'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionFields, askForBranch, selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { isClosedOnDate, readCachedTradingSchedule } from './tradingSchedule'
 
 /** A manager let a branch trade on a day on which it is closed. */
 export interface TradingDayOverride {
@@ -28,6 +29,12 @@ export function hasLocalTradingOverride(
   } catch {
     return false
   }
+}
+
+/** Tells the days on which the branch didn't trade, and nobody has to close, as far as this device knows. */
+export function closedDaysOf(branchId: string): (date: TradingDate) => boolean {
+  const schedule = readCachedTradingSchedule(branchId)
+  return (date) => isClosedOnDate(schedule, date) && !hasLocalTradingOverride(branchId, date)
 }
 
 /** Whether another terminal of the branch was opened for that day. Unknown counts as no. */

@@ -3,10 +3,17 @@ import { Alert } from '@/ui/Alert'
 import { Facts } from '@/ui/Facts'
 import { Section } from '@/ui/Section'
 import type { DayEndState } from '../closeDay'
-import { type DayTotals, difference, isNoteworthy, isOff, missingVouchers } from './dayEndFigures'
+import {
+  type DayTotals,
+  difference,
+  isNoteworthy,
+  isOff,
+  lacksCardTotal,
+  missingVouchers,
+} from './dayEndFigures'
 import { longDay } from './dayNames'
 import { StepFoot } from './StepFoot'
-import { openTills, openTillsText, TillsOfDay } from './TillsOfDay'
+import { leftOutTills, openTills, openTillsText, TillsOfDay } from './TillsOfDay'
 
 interface CloseDayStepProps {
   branchId: string
@@ -23,17 +30,35 @@ interface CloseDayStepProps {
 
 export function CloseDayStep(props: CloseDayStepProps) {
   const { branchId, tenantId, state, totals, obstacle, isClosing, onRefresh, onBack, onClose } = props
+  const { sales, cash } = state.figures
   const open = openTills(state).length
-  const reason = obstacle ?? (open > 0 ? openTillsText(open) : null)
+  const leftOut = leftOutTills(state).length
+  const reason =
+    obstacle ??
+    (open > 0 ? openTillsText(open) : null) ??
+    (lacksCardTotal(totals) ? 'Enter the card machine total before closing the day: see Cash Up.' : null)
   const total = totals.variance + totals.cardVariance + totals.voucherVariance
   const vouchers = missingVouchers(state)
   return (
     <>
       <TillsOfDay branchId={branchId} tenantId={tenantId} state={state} onChanged={onRefresh} />
+      {sales.sales_count === 0 && cash.drawers === 0 && (
+        <Alert variant="warning" title={`${state.branchName} has sold nothing on this day`}>
+          Is it another branch that closes, or another day? Then choose that one first.
+        </Alert>
+      )}
       <Section title={`Close day for ${longDay(state.tradingDate)}?`} className="max-w-xl">
         <Facts
           facts={[
-            { label: 'Total Revenue', value: money(state.figures.sales.total) },
+            ...(state.tills.length > 0
+              ? [
+                  {
+                    label: 'Terminals closed',
+                    value: `${state.tills.length - open - leftOut} of ${state.tills.length}`,
+                  },
+                ]
+              : []),
+            { label: 'Total Revenue', value: money(sales.total) },
             { label: 'Cash counted', value: money(totals.counted) },
             { label: 'Cash variance', value: <Variance amount={totals.variance} /> },
             { label: 'Card variance', value: <Variance amount={totals.cardVariance} /> },

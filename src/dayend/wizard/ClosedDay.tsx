@@ -1,14 +1,12 @@
-import { Printer } from 'lucide-react'
 import { useMemo } from 'react'
-import { printReport } from '@/reports/output/printReport'
 import { dateTime, day } from '@/shared/officeText'
 import type { TradingDate } from '@/shared/tradingDay'
 import { Alert } from '@/ui/Alert'
-import { Button } from '@/ui/Button'
 import { Section } from '@/ui/Section'
 import type { DayEndState } from '../closeDay'
 import { DayPicker } from './DayPicker'
 import { reprintedReport } from './dayReport'
+import { ReportButtons } from './ReportButtons'
 import { ReportSections } from './ReportSections'
 import { StepFoot } from './StepFoot'
 
@@ -39,25 +37,15 @@ export function ClosedDay({ branchId, state, isOwn, isTooLate, onChoose, onDone 
           : `${who} closed it on ${dateTime(closed?.closed_at)}.${isTooLate ? ' Nothing that you entered was stored.' : ''}`}
       </Alert>
       <ReportSections id={REPORT_ID} title={TITLE} day={state} sections={sections} />
+      {!onDone && <ReportButtons id={REPORT_ID} title={TITLE} />}
       <Section title="Close another day" className="max-w-3xl">
         <DayPicker branchId={branchId} value={tradingDate} onChange={onChoose} />
       </Section>
-      {onDone ? (
+      {onDone && (
         <StepFoot action="Done" onAction={onDone}>
-          <PrintButton />
+          <ReportButtons id={REPORT_ID} title={TITLE} />
         </StepFoot>
-      ) : (
-        <div>
-          <PrintButton />
-        </div>
       )}
     </>
   )
 }
-
-const PrintButton = () => (
-  <Button variant="outline" onClick={() => void printReport(REPORT_ID, TITLE)}>
-    <Printer />
-    Print A4 Slip
-  </Button>
-)

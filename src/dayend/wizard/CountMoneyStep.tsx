@@ -4,8 +4,6 @@ import { sastTimeString } from '@/shared/tradingDay'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { Facts } from '@/ui/Facts'
-import { Field } from '@/ui/Field'
-import { NumberField } from '@/ui/NumberField'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
 import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
@@ -18,9 +16,7 @@ import { NotesField } from './NotesField'
 import { StepFoot } from './StepFoot'
 
 /** Tills count their drawers themselves, so few day ends need it. */
-const MoneyCounter = lazy(() =>
-  import('@/pos/shift/MoneyCounter').then(({ MoneyCounter }) => ({ default: MoneyCounter })),
-)
+const OwnCount = lazy(() => import('./OwnCount'))
 
 interface CountMoneyStepProps {
   branchId: string
@@ -56,7 +52,11 @@ export function CountMoneyStep({
           Each till counts its own when it closes its shift. Nothing is to be counted here.
         </Alert>
       )}
-      {counter === 'whoever closes' && <OwnCount draft={draft} totals={totals} onChange={onChange} />}
+      {counter === 'whoever closes' && (
+        <Suspense fallback={<Skeleton className="h-80" />}>
+          <OwnCount {...{ draft, totals, onChange }} />
+        </Suspense>
+      )}
       <NotesField
         value={draft.notes}
         label={needsNote ? 'Significant variance: please explain the difference' : 'Notes'}
@@ -93,7 +93,10 @@ function CountedDrawers({ branchId, tenantId, state, onCorrected }: CountedDrawe
             <TableRow>
               <TableHead className="pl-0">Till</TableHead>
               <TableHead numeric>Counted</TableHead>
-              <TableHead numeric>Expected</TableHead>
+              {/* Phones have no room for it, and it stands below. */}
+              <TableHead numeric className="max-sm:hidden">
+                Expected
+              </TableHead>
               <TableHead numeric>Variance</TableHead>
               <TableHead className="pr-0" />
             </TableRow>
@@ -111,7 +114,9 @@ function CountedDrawers({ branchId, tenantId, state, onCorrected }: CountedDrawe
                   {drawer.notes && <span className="block text-xs till:text-sm">Note: {drawer.notes}</span>}
                 </TableCell>
                 <TableCell numeric>{money(drawer.cash_counted)}</TableCell>
-                <TableCell numeric>{money(drawer.cash_expected)}</TableCell>
+                <TableCell numeric className="max-sm:hidden">
+                  {money(drawer.cash_expected)}
+                </TableCell>
                 <VarianceCell amount={drawer.cash_variance} />
                 {/* The ring around a focused button takes the rest. */}
                 <TableCell className="w-0 pr-1">
@@ -132,7 +137,9 @@ function CountedDrawers({ branchId, tenantId, state, onCorrected }: CountedDrawe
               <TableRow>
                 <TableCell className="pl-0">Total Shifts</TableCell>
                 <TableCell numeric>{money(cash.counted)}</TableCell>
-                <TableCell numeric>{money(cash.expected)}</TableCell>
+                <TableCell numeric className="max-sm:hidden">
+                  {money(cash.expected)}
+                </TableCell>
                 <VarianceCell amount={variance} />
                 <TableCell />
               </TableRow>
@@ -181,32 +188,5 @@ export function VarianceCell({ amount }: { amount: number }) {
     <TableCell numeric className={isOff(amount) ? 'pr-0 font-semibold text-destructive' : 'pr-0'}>
       {difference(amount)}
     </TableCell>
-  )
-}
-
-function OwnCount({ draft, totals, onChange }: Pick<CountMoneyStepProps, 'draft' | 'totals' | 'onChange'>) {
-  return (
-    <Suspense fallback={<Skeleton className="h-80" />}>
-      <MoneyCounter count={draft.coins} onChange={(coins) => onChange({ coins })} disabled={false}>
-        <Field label="Opening Float" hint="No till has counted. Enter what was in the drawer at the start.">
-          {(aria) => (
-            <NumberField
-              {...aria}
-              min={0}
-              prefix="R"
-              value={draft.float}
-              onValueChange={(float) => onChange({ float })}
-            />
-          )}
-        </Field>
-        <Facts
-          facts={[
-            { label: 'Counted', value: money(totals.counted) },
-            { label: 'Expected', value: money(totals.expected) },
-            { label: 'Variance', value: <strong>{difference(totals.variance)}</strong> },
-          ]}
-        />
-      </MoneyCounter>
-    </Suspense>
   )
 }

@@ -1,10 +1,8 @@
-import { Printer } from 'lucide-react'
 import { useMemo } from 'react'
-import { printReport } from '@/reports/output/printReport'
-import { Button } from '@/ui/Button'
 import type { DayEndState } from '../closeDay'
 import type { DayTotals } from './dayEndFigures'
 import { dayReport } from './dayReport'
+import { ReportButtons } from './ReportButtons'
 import { ReportSections } from './ReportSections'
 import { StepFoot } from './StepFoot'
 
@@ -27,15 +25,7 @@ export function DailyReportStep({ state, totals, isDone, obstacle, onBack, onDon
     <>
       <ReportSections id={REPORT_ID} title={TITLE} day={state} sections={sections} />
       <StepFoot onBack={onBack} reason={obstacle} action={isDone ? 'Next' : 'Looks Good'} onAction={onDone}>
-        <Button
-          variant="outline"
-          disabled={!state.items}
-          aria-label="Print A4 Slip"
-          onClick={() => void printReport(REPORT_ID, TITLE)}
-        >
-          <Printer />
-          <span className="max-sm:hidden">Print A4 Slip</span>
-        </Button>
+        {state.items && <ReportButtons id={REPORT_ID} title={TITLE} />}
       </StepFoot>
     </>
   )

@@ -21,6 +21,9 @@ interface TillsOfDayProps {
 
 export const openTills = ({ tills }: DayEndState) => tills.filter(({ is_closed }) => !is_closed)
 
+export const leftOutTills = ({ tills }: DayEndState) =>
+  tills.filter((till) => till.is_closed && till.closure_status === 'skipped_offline')
+
 export const openTillsText = (number: number) =>
   number === 1
     ? '1 terminal on this branch has not closed their shift yet.'
@@ -30,7 +33,7 @@ export const openTillsText = (number: number) =>
 export function TillsOfDay({ branchId, tenantId, state, onChanged }: TillsOfDayProps) {
   const [leavingOut, setLeavingOut] = useState<TillOfDay | null>(null)
   const open = openTills(state)
-  const excluded = state.tills.filter((till) => till.is_closed && till.closure_status === 'skipped_offline')
+  const excluded = leftOutTills(state)
   const late = state.tills.filter(({ missing_sales }) => (missing_sales ?? 0) > 0)
   return (
     <>

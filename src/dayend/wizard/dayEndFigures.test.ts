@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { DayEndState } from '../closeDay'
-import { closingNotes, dayTotals, outstandingOf } from './dayEndFigures'
+import { closingNotes, dayTotals, lacksCardTotal, outstandingOf } from './dayEndFigures'
 
 type Cash = DayEndState['figures']['cash']
 
@@ -42,6 +42,13 @@ describe('what a day end compares', () => {
   ])('is %s', (_, state, draft, totals) => {
     expect(dayTotals(state, { ...entered, ...draft })).toMatchObject(totals)
   })
+})
+
+it('asks for the total of the card machine where cards were charged and nobody has counted them', () => {
+  const byTills = dayOf({ drawers: 1, card_expected: 220, card_counted: 0 })
+  expect(lacksCardTotal(dayTotals(byTills, entered))).toBe(false)
+  expect(lacksCardTotal(dayTotals(dayOf({}), entered))).toBe(true)
+  expect(lacksCardTotal(dayTotals(dayOf({}), { ...entered, cardTotal: 0 }))).toBe(false)
 })
 
 it('names each table once, with its bill and who can settle it', () => {

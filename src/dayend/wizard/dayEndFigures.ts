@@ -73,6 +73,10 @@ export function dayTotals(
   }
 }
 
+/** Cards were charged, and somebody has emptied the field for the machine's total after that step was done. */
+export const lacksCardTotal = ({ cardCounted, cardExpected }: DayTotals): boolean =>
+  cardCounted === null && cardExpected > 0
+
 export interface Outstanding {
   tables: number
   tabs: number

@@ -3,15 +3,14 @@ import { APP_VERSION } from '@/core/appVersion'
 import { getDesktopDiagnostics } from '@/core/shell/desktopBridge'
 import { isDesktop } from '@/core/shell/platform'
 import { DidYouKnowTip } from '@/dayend/DidYouKnowTip'
-import { evaluateTradingWindow, formatHoursOpen, type TradingWindowStatus } from '@/dayend/tradingWindow'
+import { formatHoursOpen, type TradingWindowStatus } from '@/dayend/tradingWindow'
 import { clockTime } from '@/shared/clockTime'
 import { sastDateString } from '@/shared/tradingDay'
 import { backendNow } from '@/terminal/backendClock'
 import type { Drawer, Shift } from '@/terminal/cashup/drawer'
 import { shellVersionOf } from '@/terminal/device/terminalReport'
-import { listCachedClosures } from '@/terminal/history/closureCache'
 import { Alert } from '@/ui/Alert'
-import { tradingNow } from './tradingNow'
+import { windowOfShift } from './missedDays'
 
 const HEADINGS: Record<Exclude<TradingWindowStatus['level'], 'ok'>, string> = {
   'soft-warn': 'Approaching 24h trading window',
@@ -33,12 +32,7 @@ const useShellVersion = () =>
 export function CountWarnings({ shift }: { shift: Shift }) {
   const { data: status } = useQuery({
     queryKey: ['day_end_closures', shift.id, 'trading window'],
-    queryFn: async () =>
-      evaluateTradingWindow(
-        await listCachedClosures(shift.branchId).catch(() => []),
-        shift.openedAt,
-        tradingNow(shift),
-      ),
+    queryFn: () => windowOfShift(shift),
     networkMode: 'always',
   })
   const shellVersion = useShellVersion()

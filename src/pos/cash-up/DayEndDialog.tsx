@@ -26,7 +26,8 @@ export function DayEndDialog() {
         <DialogHeader>
           <DialogTitle>Day-End Close{input.isResumed && ' — Resuming'}</DialogTitle>
         </DialogHeader>
-        <DialogBody>
+        {/* The wizard's own foot stands at the very end, or what is scrolled shows below it. */}
+        <DialogBody className="pb-0">
           <Suspense fallback={<Skeleton className="size-full" />}>
             <DayEndWizard
               branchId={session.branch_id}

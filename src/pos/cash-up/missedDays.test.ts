@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { testTill } from '../till/testTill'
-import { findMissedDays } from './missedDays'
+import { findMissedDays, windowOfShift } from './missedDays'
 
 vi.mock('@/core/backendClient', () => ({ backendClient: {} }))
 
@@ -23,15 +23,26 @@ beforeEach(async () => {
 const FRIDAY_EVENING = '2026-03-06T16:00:00Z'
 const MONDAY = '2026-03-09T06:00:00Z'
 
+const closeOn = (...closed_weekdays: number[]) =>
+  localStorage.setItem('tillora.tradingSchedule.branch', JSON.stringify({ closed_weekdays }))
+
 it.each([
   ['a Friday night that goes on after midnight', '2026-03-06T23:30:00Z', FRIDAY_EVENING, null],
   ['the same shift on Sunday', '2026-03-08T08:00:00Z', FRIDAY_EVENING, ['2026-03-06', '2026-03-07']],
   ['Monday, after a weekend on which nobody closed the shop', MONDAY, MONDAY, ['2026-03-06', '2026-03-07']],
 ])('finds the days that nobody has closed: %s', async (_, now, openedAt, missed) => {
   vi.setSystemTime(now)
-  const schedule = { branch_id: 'branch', closed_weekdays: [0] }
-  localStorage.setItem('tillora.tradingSchedule.branch', JSON.stringify(schedule))
+  closeOn(0)
   const till = testTill()
   till.change('shift', { cashSessionId: 'shift', openedAt })
   expect((await findMissedDays(till))?.missedDates ?? null).toEqual(missed)
+})
+
+it('does not blame the count of a Monday for a weekend on which the shop was closed', async () => {
+  vi.setSystemTime('2026-03-09T15:00:00Z')
+  closeOn(5, 6)
+  const shift = { branchId: 'branch', openedAt: MONDAY } as Parameters<typeof windowOfShift>[0]
+  expect(await windowOfShift(shift)).toMatchObject({ level: 'hard-lock', missedDays: ['2026-03-08'] })
+  closeOn(5, 6, 0)
+  expect(await windowOfShift(shift)).toMatchObject({ level: 'ok', missedDays: [] })
 })

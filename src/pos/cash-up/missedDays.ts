@@ -1,10 +1,15 @@
 import { forceRefreshClosures } from '@/dayend/refreshClosures'
-import { hasLocalTradingOverride } from '@/dayend/tradingDayOverride'
-import { isClosedOnDate, readCachedTradingSchedule } from '@/dayend/tradingSchedule'
-import { getMissedDayPlan, type MissedDayPlan } from '@/dayend/tradingWindow'
+import { closedDaysOf } from '@/dayend/tradingDayOverride'
+import {
+  evaluateTradingWindow,
+  getMissedDayPlan,
+  type MissedDayPlan,
+  type TradingWindowStatus,
+} from '@/dayend/tradingWindow'
 import { counted } from '@/shared/counted'
-import { getClosureBoundaryIso, type TradingDate } from '@/shared/tradingDay'
+import { getClosureBoundaryIso } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
+import type { Shift } from '@/terminal/cashup/drawer'
 import { countsAsSold } from '@/terminal/history/cachedSales'
 import { listCachedClosures } from '@/terminal/history/closureCache'
 import { cachedSalesSince } from '@/terminal/history/readSales'
@@ -42,11 +47,14 @@ async function planOf(till: Till, branchId: string): Promise<MissedDayPlan> {
   const sales = (await cachedSalesSince(branchId, since)).filter(
     (sale) => Date.parse(sale.created_at) > since && countsAsSold(sale) && !sale.is_historical_capture,
   )
-  const schedule = readCachedTradingSchedule(branchId)
-  const isClosedDay = (date: TradingDate) =>
-    isClosedOnDate(schedule, date) && !hasLocalTradingOverride(branchId, date)
   const { shift } = till.read()
-  return getMissedDayPlan(closures, sales, shift.openedAt, tradingNow(shift), isClosedDay)
+  return getMissedDayPlan(closures, sales, shift.openedAt, tradingNow(shift), closedDaysOf(branchId))
+}
+
+/** How long a shift that is being counted has gone on, and which days nobody has closed before it. */
+export async function windowOfShift(shift: Shift): Promise<TradingWindowStatus> {
+  const closures = await listCachedClosures(shift.branchId).catch(() => [])
+  return evaluateTradingWindow(closures, shift.openedAt, tradingNow(shift), closedDaysOf(shift.branchId))
 }
 
 const LOOK_EVERY_MS = 15 * 60_000

@@ -15,6 +15,7 @@ interface MoneyCounterProps {
   count: CashCount
   onChange: (count: CashCount) => void
   disabled: boolean
+  denominations?: readonly Denomination[]
   /** Stands below the pad: what the count is for. */
   children: ReactNode
   /**
@@ -28,9 +29,16 @@ interface MoneyCounterProps {
  * Notes and coins are counted from the largest down: a number, Enter, the next number. The pad stays where it is, so
  * that a whole drawer is counted without a menu to open or to close.
  */
-export function MoneyCounter({ count, onChange, disabled, children, more }: MoneyCounterProps) {
+export function MoneyCounter({
+  count,
+  onChange,
+  disabled,
+  denominations = FLOAT_DENOMINATIONS,
+  children,
+  more,
+}: MoneyCounterProps) {
   const counter = useRef<HTMLDivElement>(null)
-  const [active, setActive] = useState<Denomination>(FLOAT_DENOMINATIONS[0])
+  const [active, setActive] = useState(denominations[0]!)
   // Empty when a row has just been chosen: the first digit then begins a new number.
   const [typed, setTyped] = useState('')
 
@@ -45,8 +53,8 @@ export function MoneyCounter({ count, onChange, disabled, children, more }: Mone
   }
 
   const step = (by: 1 | -1) => {
-    const { length } = FLOAT_DENOMINATIONS
-    choose(FLOAT_DENOMINATIONS[(FLOAT_DENOMINATIONS.indexOf(active) + by + length) % length]!)
+    const { length } = denominations
+    choose(denominations[(denominations.indexOf(active) + by + length) % length]!)
   }
 
   const onKey = useEffectEvent((event: KeyboardEvent) => {
@@ -94,7 +102,7 @@ export function MoneyCounter({ count, onChange, disabled, children, more }: Mone
             more ? 'grid-cols-3 *:h-18 lg:grid-cols-4' : 'grid-cols-2 lg:grid-cols-3',
           )}
         >
-          {FLOAT_DENOMINATIONS.map((denomination) => (
+          {denominations.map((denomination) => (
             <DenominationTile
               key={denomination.value}
               denomination={denomination}

@@ -15,6 +15,8 @@ interface NonTradingDayGateProps {
   tenantId?: string | null
   branchId: string
   terminalId?: string | null
+  /** Who stands at the till. */
+  staffId?: string | null
   branchName?: string | null
   tradingDate: TradingDate
   reason?: string | null
@@ -32,6 +34,7 @@ export function NonTradingDayGate({
   tenantId,
   branchId,
   terminalId,
+  staffId,
   branchName,
   tradingDate,
   reason,
@@ -49,6 +52,7 @@ export function NonTradingDayGate({
       branchId,
       terminalId,
       tradingDate,
+      openedBy: staffId,
       managerUserId: userId,
       reason: REASON,
       approval: userId && approvalId ? { managerId: userId, approvalId } : null,

@@ -21,7 +21,10 @@ export const FLOAT_DENOMINATIONS = [
   { value: 0.1, label: '10c' },
 ] as const
 
-export type Denomination = (typeof FLOAT_DENOMINATIONS)[number]
+export interface Denomination {
+  value: number
+  label: string
+}
 
 /** How many of each value, by value. */
 export type CashCount = Record<number, number>

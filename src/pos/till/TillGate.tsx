@@ -47,13 +47,15 @@ export function TillGate({ isUserKnown }: { isUserKnown: boolean }) {
 
 function ClosedDay(day: NonNullable<ReturnType<typeof useClosedDay>>) {
   const till = useTill()
-  const { session, displayName } = useTillState(({ place }) => place)
+  const { session, displayName, userId } = useTillState(({ place }) => place)
+  const waiter = useTillState(({ staff }) => staff.activeWaiter)
   return (
     <NonTradingDayGate
       {...day}
       tenantId={session!.customer_id}
       branchId={session!.branch_id!}
       terminalId={session!.terminal_id}
+      staffId={waiter?.id ?? userId}
       branchName={displayName}
       onExit={() => leaveTill(till)}
     />

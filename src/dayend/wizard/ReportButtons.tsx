@@ -1,0 +1,23 @@
+import { Printer } from 'lucide-react'
+import { useAuth } from '@/core/session/AuthProvider'
+import { printReport } from '@/reports/output/printReport'
+import { ReportActions } from '@/reports/output/ReportActions'
+import { Button } from '@/ui/Button'
+
+interface ReportButtonsProps {
+  /** Of the element that holds the report. */
+  id: string
+  title: string
+}
+
+/** A till prints a day's report. Whoever has signed in himself may also keep it or send it. */
+export function ReportButtons({ id, title }: ReportButtonsProps) {
+  const { user } = useAuth()
+  if (user) return <ReportActions compact printContainerId={id} reportTitle={title} />
+  return (
+    <Button variant="outline" aria-label="Print A4 Slip" onClick={() => void printReport(id, title)}>
+      <Printer />
+      <span className="max-sm:hidden">Print A4 Slip</span>
+    </Button>
+  )
+}

@@ -14,6 +14,7 @@ import {
   startTestBackend,
   type Tenant,
 } from '../../backend/testing'
+import { readDayEnd } from './closeDay'
 import { getDayEndTerminalLock, setDayEndTerminalLock } from './dayEndTerminalLock'
 import { closingTime, recordLocalDayEndTombstone, refreshDayEndTombstones } from './dayEndTombstones'
 import { readBranchUsesKds } from './kdsUsage'
@@ -24,7 +25,6 @@ import {
   syncCachedDayEndClosureRescue,
   syncQueuedClosures,
 } from './offlineCashUp'
-import { fetchTerminalShiftStatus } from './terminalShiftClosures'
 import {
   hasLocalTradingOverride,
   hasTradingDayOverride,
@@ -327,12 +327,12 @@ it('refuses to close a day for a device that nobody trusts, or for another branc
 
 it('never takes terminals that it may not see for closed ones', async () => {
   await sql(`update terminals set last_activity = '2026-12-01' where id = $1`, [tenant.terminalId])
-  const open = [{ terminal_id: tenant.terminalId, is_closed: false }]
-  expect(await fetchTerminalShiftStatus(tenant.branchId, '2027-01-01')).toMatchObject(open)
+  const open = { tills: [{ terminal_id: tenant.terminalId, is_closed: false }] }
+  expect(await readDayEnd(tenant.branchId, '2027-01-01')).toMatchObject(open)
   localStorage.removeItem('terminal_device_trust')
-  await expect(fetchTerminalShiftStatus(tenant.branchId, '2027-01-01')).rejects.toThrow()
-  await signIn('cashier')
-  expect(await fetchTerminalShiftStatus(tenant.branchId, '2027-01-01')).toMatchObject(open)
+  await expect(readDayEnd(tenant.branchId, '2027-01-01')).rejects.toThrow()
+  await signIn('branch_manager')
+  expect(await readDayEnd(tenant.branchId, '2027-01-01')).toMatchObject(open)
 })
 
 it('keeps the schedule for a till without a line, and a manager opens a closed day for the whole branch', async () => {

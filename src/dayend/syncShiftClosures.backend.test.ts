@@ -14,7 +14,7 @@ import {
   reconcileLocalShiftClosuresWithCloud,
   syncQueuedShiftClosures,
 } from './syncShiftClosures'
-import { getLatestShiftClosureForTerminal, listLocalShiftClosures } from './terminalShiftClosures'
+import { listLocalShiftClosures } from './terminalShiftClosures'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 // A busy machine may take longer than a cashier would wait.
@@ -129,17 +129,6 @@ it('forgets what the other terminals of a cleared day had closed, and sends none
   expect(await stored()).toEqual([])
   expect(await isAnythingWaiting()).toBe(false)
   expect(await listLocalShiftClosures()).toEqual([])
-})
-
-it('does not take a terminal that was left out of a day end for one that was counted', async () => {
-  const { branchId, terminalId } = tenant
-  await sql(
-    `insert into terminal_shift_closures (branch_id, terminal_id, trading_date, closed_at, closure_status)
-     values ($1, $2, $3, now(), 'skipped_offline')`,
-    [branchId, terminalId, TODAY],
-  )
-  expect(await forceRefreshShiftClosures(branchId)).toBe(1)
-  expect(await getLatestShiftClosureForTerminal(branchId, terminalId)).toBeNull()
 })
 
 it('knows the branch by its latest day end, and forgets one that was reopened elsewhere', async () => {

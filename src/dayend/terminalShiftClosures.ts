@@ -1,9 +1,7 @@
-import { backendClient } from '@/core/backendClient'
-import type { Tables } from '@/core/database.types'
 import { offlineStorage, requestIndexedDBRepair, STORES } from '@/core/offline/offlineStorage'
 import { randomText } from '@/shared/ids'
 import type { TradingDate } from '@/shared/tradingDay'
-import { type ActionFields, selectWithProxyFallback } from '@/terminal/terminalProxy'
+import type { ActionFields } from '@/terminal/terminalProxy'
 
 /** What the till knows when it closes a shift with a Z-read. */
 export interface ShiftClose {
@@ -55,26 +53,6 @@ export interface ShiftClosureFilter {
   terminalId?: string | null
 }
 
-export type TerminalShiftStatus = Tables<'v_terminal_shift_status'>
-
-/**
- * Which terminals of a branch have closed their shift. Throws when that can't be told: a day end that takes
- * "not allowed to see" for "all closed" leaves the takings of open tills out.
- */
-export async function fetchTerminalShiftStatus(
-  branchId: string,
-  tradingDate: TradingDate,
-): Promise<TerminalShiftStatus[]> {
-  const query = () =>
-    backendClient
-      .from('v_terminal_shift_status')
-      .select('*')
-      .eq('branch_id', branchId)
-      .eq('trading_date', tradingDate)
-  const rows = await selectWithProxyFallback('v_terminal_shift_status', branchId, query, { tradingDate })
-  return rows.filter((row) => row.branch_id === branchId && row.trading_date === tradingDate)
-}
-
 export async function listLocalShiftClosures(filter: ShiftClosureFilter = {}): Promise<LocalShiftClosure[]> {
   const { branchId, tradingDate, terminalId } = filter
   const closures = await offlineStorage
@@ -114,23 +92,6 @@ export async function shiftsBeingClosed(): Promise<(string | null | undefined)[]
   const waiting = await getQueuedShiftClosures().catch(() => [])
   return waiting.map(({ cash_session_id }) => cash_session_id)
 }
-
-/** When this terminal's drawer was last counted. Null when the device doesn't know. */
-export async function getLatestShiftClosureForTerminal(
-  branchId: string | null | undefined,
-  terminalId: string | null | undefined,
-): Promise<Pick<LocalShiftClosure, 'closed_at' | 'trading_date'> | null> {
-  if (!branchId || !terminalId) return null
-  const closures = await listLocalShiftClosures({ branchId, terminalId }).catch(() => [])
-  const latest = closures
-    .filter((closure) => closure.closed_at && wasCounted(closure))
-    .sort((a, b) => Date.parse(b.closed_at) - Date.parse(a.closed_at))[0]
-  return latest ? { closed_at: latest.closed_at, trading_date: latest.trading_date } : null
-}
-
-/** Leaving a terminal out of a day end writes a row too, over the counts of a Z-read if there was one. */
-const wasCounted = ({ closure_status, cash_counted, cash_expected, total_revenue }: LocalShiftClosure) =>
-  closure_status !== 'skipped_offline' || [cash_counted, cash_expected, total_revenue].some(Number)
 
 export const newClientClosureId = (): string => `tsc_${Date.now().toString(36)}_${randomText(8)}`
 

@@ -33,18 +33,6 @@ export const WEEKDAY_OPTIONS = [
 
 const cacheKey = (branchId: string) => `tillora.tradingSchedule.${branchId}`
 
-export function defaultTradingSchedule(branchId: string, tenantId: string | null): TradingSchedule {
-  return {
-    branch_id: branchId,
-    tenant_id: tenantId,
-    closed_weekdays: [],
-    closed_dates: [],
-    closed_ranges: [],
-    timezone: 'Africa/Johannesburg',
-    notes: null,
-  }
-}
-
 export function readCachedTradingSchedule(branchId: string | null | undefined): TradingSchedule | null {
   if (!branchId) return null
   try {

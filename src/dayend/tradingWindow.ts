@@ -42,8 +42,6 @@ export interface MissedDayPlan {
 
 export type CachedClosureTimes = ClosureTimes & { status?: string | null }
 
-export const sastYmd = (instant: Date | string | number): TradingDate => sastDateString(instant)
-
 const isOpen = () => false
 
 /**

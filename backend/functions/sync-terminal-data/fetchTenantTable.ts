@@ -66,7 +66,6 @@ const TABLES: Record<string, string> = {
   terminal_shift_closures: newest('closed_at'),
   trading_day_overrides: newest('created_at'),
   units_of_measure: active('tenant_id'),
-  v_terminal_shift_status: `${atBranch} and trading_date = place.day`,
   voucher_redemptions: `tenant_id = place.tenant and redeemed_at > now() - interval '90 days'
     order by redeemed_at desc limit 5000`,
   vouchers: `${active('tenant_id')} limit 5000`,

@@ -95,14 +95,5 @@ export async function drawerHistory(sql: Sql, branchId: string, from: string, to
       `select r.*, s.branch_id from cash_reconciliations r join cash_register_sessions s on s.id = session_id
        where s.branch_id = $1 and ${withinOrLate('r.reconciled_at', 'r.created_at')}`,
     ),
-    // Of the trading days that the time touches, and never of fewer than today's and yesterday's.
-    floats: await find<Row<'terminal_floats'>>(
-      `select * from terminal_floats where branch_id = $1
-         and trading_date >= least(
-           internal.day_of($2),
-           internal.day_of(now()) - 1)
-         and ($3::timestamptz is null
-           or trading_date <= internal.day_of($3))`,
-    ),
   }
 }

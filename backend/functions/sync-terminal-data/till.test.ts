@@ -393,11 +393,8 @@ describe('a drawer', () => {
       { ok: true, duplicate: false },
       { ok: true, duplicate: true },
     ])
-    const status = await shop.ask('fetch_tenant_table', {
-      table: 'v_terminal_shift_status',
-      tradingDate: '2027-01-01',
-    })
-    expect(status.rows).toMatchObject([{ is_closed: true }])
+    const stored = await shop.ask('fetch_tenant_table', { table: 'terminal_shift_closures' })
+    expect(stored.rows).toMatchObject([{ cash_counted: 700 }])
     await rows('delete from terminal_shift_closures where client_closure_id = $1', [item.client_closure_id])
     expect(await send()).toEqual({ ok: true, duplicate: false, suppressed: true })
   })
@@ -582,7 +579,7 @@ describe('what a till reads', () => {
       'terminal_settings',
       'terminal_shift_closures',
     ],
-    ['trading_day_overrides', 'units_of_measure', 'v_terminal_shift_status', 'vouchers'],
+    ['trading_day_overrides', 'units_of_measure', 'voucher_redemptions', 'vouchers'],
   ])('holds %s, %s, %s, %s and more', async (...tables) => {
     for (const table of tables) {
       expect([table, (await shop.ask('fetch_tenant_table', { table })).ok]).toEqual([table, true])

@@ -280,12 +280,7 @@ begin
     where branch_id = any (_branches) and status = 'awaiting_review' group by 1
   ), tills as (
     select branch_id, count(*) as number from terminals
-    where branch_id = any (_branches) and is_active and kind = 'pos'
-      -- What only shows prices closes no shift.
-      and not exists (
-        select from terminal_settings
-        where terminal_id = terminals.id and settings #>> '{terminal_mode,mode}' = 'lookup')
-    group by 1
+    where branch_id = any (_branches) and is_active and internal.terminal_kind(terminals) = 'pos' group by 1
   ), branch as (
     select id, name, internal.day_under_way(id) as today from branches where id = any (_branches)
   )

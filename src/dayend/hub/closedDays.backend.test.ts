@@ -84,6 +84,17 @@ describe('how days have ended', () => {
     expect((await ofBranch())[0]!.days[5]!.closure!.trading_date).toBe(daysAgo(4))
   })
 
+  it('expects no shift of a terminal that only shows prices', async () => {
+    const { branchId, terminalId } = tenant
+    expect((await ofBranch())[0]!.terminals).toBe(1)
+    await sql(
+      `insert into terminal_settings (branch_id, terminal_id, settings) values ($1, $2, '{"terminal_mode": {"mode": "lookup"}}')`,
+      branchId,
+      terminalId,
+    )
+    expect((await ofBranch())[0]!.terminals).toBe(0)
+  })
+
   it('explains what today has sold beside its closed day', async () => {
     const today = daysAgo(0)
     await sell(today, 100)

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useOnline } from '@/core/connectivity/useOnline'
+import { ServerFunctionError } from '@/core/serverFunctions'
 import { sastTimeString, type TradingDate } from '@/shared/tradingDay'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
@@ -119,11 +120,13 @@ function Wizard({ branchId, tenantId, staffId, tradingDate = null, ...props }: D
                 Redo
               </Button>
             )}
-            <Button variant="outline" onClick={() => setIsReprinting(true)}>
-              <span>
-                Previous<span className="max-sm:hidden"> Cash-ups</span>
-              </span>
-            </Button>
+            {!isKeptOut(error) && (
+              <Button variant="outline" onClick={() => setIsReprinting(true)}>
+                <span>
+                  Previous<span className="max-sm:hidden"> Cash-ups</span>
+                </span>
+              </Button>
+            )}
             {onExit && (
               <Button variant="outline" onClick={onExit}>
                 Exit
@@ -144,7 +147,12 @@ function obstacleOf(error: unknown, online: boolean, readAt: number): string | n
   return error ? `These figures are of ${sastTimeString(readAt)}: they could not be read again.` : null
 }
 
+/** Staff close the day at their till. In the back office it takes a manager of the branch. */
+const isKeptOut = (error: unknown): error is ServerFunctionError =>
+  error instanceof ServerFunctionError && error.reply.code === 'OTHER_BRANCH'
+
 function DayUnread({ error, online, onRetry }: { error: unknown; online: boolean; onRetry: () => unknown }) {
+  if (isKeptOut(error)) return <Alert title="The day can't be closed here">{error.message}</Alert>
   if (online) return <LoadError what="The day" error={error} onRetry={onRetry} />
   return (
     <Alert

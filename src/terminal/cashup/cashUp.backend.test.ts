@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { queueTerminalShiftClose } from '@/dayend/syncShiftClosures'
-import { getLatestShiftClosureForTerminal } from '@/dayend/terminalShiftClosures'
+import { listLocalShiftClosures } from '@/dayend/terminalShiftClosures'
 import { addDays, endOfTradingDayIso, sastDateString, startOfTradingDayIso } from '@/shared/tradingDay'
 import { newDevice, signInTerminal } from '@/testing/device'
 import { till } from '@/testing/tillClient'
@@ -23,7 +23,6 @@ import { type CashUpWindow, computeExpectedTendersForCashUpWindow } from './expe
 import { newReconciliationId, queueOfflineReconciliation } from './offlineCashReconciliation'
 import { queueOfflinePayout, registerDrawerPayout } from './offlineDrawerPayouts'
 import { getSalesItemsForCashUpWindow } from './soldItems'
-import { getCachedTerminalFloats } from './terminalFloats'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 
@@ -127,10 +126,6 @@ describe.each([
   it('holds a drawer to what was paid into it, before the upload and after', async () => {
     const { branchId, terminalId } = shop.tenant
     const T2 = await otherTill()
-    await sql(
-      'insert into terminal_floats (branch_id, terminal_id, trading_date, opening_float) values ($1, $2, $3, 300)',
-      [branchId, terminalId, TODAY],
-    )
     await sellOnline({ cash: 100.1 })
     await sellOnline({ cash: 60.05, card: 40 }, { tip_amount: 4 })
     await sellOnline({ cash: -18 })
@@ -150,8 +145,7 @@ describe.each([
     device.onLine = false
     await sellOffline({ cash: 25.2, card: 10 })
     await queueOfflinePayout(payOut(30.1))
-    const [float] = await getCachedTerminalFloats(branchId, TODAY)
-    const openingFloat = float!.opening_float
+    const openingFloat = 300
     const drawer = {
       cash: 167.35,
       card: 100,
@@ -384,7 +378,7 @@ describe('on a till whose clock is two hours', () => {
     await sellOnline({ cash: 100 })
     await pullSalesDelta(branchId)
     const shift = async () => {
-      const last = await getLatestShiftClosureForTerminal(branchId, terminalId)
+      const [last] = await listLocalShiftClosures({ branchId, terminalId })
       return expected({ terminalId, windowStartIso: last?.closed_at ?? addDays(TODAY, -1) })
     }
     expect(await shift()).toMatchObject({ cash: 100 })

@@ -2,7 +2,6 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { backendNow, noteBackendTime } from '../backendClock'
 import { storePulledReconciliations } from '../cashup/cachedReconciliations'
 import { forgetVoidedPayouts, storePulledPayouts } from '../cashup/drawerPayouts'
-import { storeTerminalFloats } from '../cashup/terminalFloats'
 import { getTerminalAuth } from '../terminalAuth'
 import { type ActionFields, askForBranch } from '../terminalProxy'
 import { isKiosk } from '../terminalSession'
@@ -40,7 +39,7 @@ export function clearDeltaCursor(branchId: string | null | undefined): void {
 const running = new Map<string, Promise<PullCounts>>()
 
 /**
- * Brings the branch's sales, pay-outs, cash sessions, day ends, cash-ups and floats up to date on this device. Never
+ * Brings the branch's sales, pay-outs, cash sessions, day ends and cash-ups up to date on this device. Never
  * throws: what is missing comes with the next pull. Who asks while one runs gets the same one.
  */
 export function pullSalesDelta(branchId: string | null | undefined): Promise<PullCounts> {
@@ -66,7 +65,6 @@ async function pullChanges(branchId: string, counts: PullCounts): Promise<PullCo
   while (sinceISO) {
     const history: SalesHistory = await askForHistory('pull_sales_delta', branchId, { sinceISO })
     await storeHistory(branchId, history, counts)
-    await storeTerminalFloats(branchId, history.floats)
     // Cleared meanwhile it stays cleared: somebody wants everything read anew.
     if (history.cursorISO && readCursor(branchId) === cursor) {
       cursor = history.cursorISO

@@ -111,6 +111,12 @@ function CountedDrawers({ branchId, tenantId, state, onCorrected }: CountedDrawe
                     {drawer.closed_by_name ?? 'Staff'}
                     {drawer.trading_date !== tradingDate && ` · shift of ${weekday(drawer.trading_date)}`}
                   </span>
+                  {(drawer.card_counted !== 0 || isOff(drawer.card_variance)) && (
+                    <span className="block text-muted-foreground text-xs till:text-sm">
+                      Card {money(drawer.card_counted)}
+                      {isOff(drawer.card_variance) && `, variance ${difference(drawer.card_variance)}`}
+                    </span>
+                  )}
                   {drawer.notes && <span className="block text-xs till:text-sm">Note: {drawer.notes}</span>}
                 </TableCell>
                 <TableCell numeric>{money(drawer.cash_counted)}</TableCell>

@@ -27,7 +27,7 @@ export function DayEndDialog() {
           <DialogTitle>Day-End Close{input.isResumed && ' — Resuming'}</DialogTitle>
         </DialogHeader>
         {/* The wizard's own foot stands at the very end, or what is scrolled shows below it. */}
-        <DialogBody className="pb-0">
+        <DialogBody className="rounded-b-lg pb-0">
           <Suspense fallback={<Skeleton className="size-full" />}>
             <DayEndWizard
               branchId={session.branch_id}

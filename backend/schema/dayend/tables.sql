@@ -10,7 +10,7 @@ create table branch_trading_schedules (
   created_at timestamptz not null default now()
 );
 comment on column branch_trading_schedules.closed_weekdays is '0 is Sunday.';
-comment on column branch_trading_schedules.timezone is 'For show only: trading days are calendar days at UTC+2 everywhere.';
+comment on column branch_trading_schedules.timezone is 'Kept for whoever reads the data elsewhere: trading days are calendar days at UTC+2 everywhere.';
 
 create table trading_day_overrides (
   id uuid primary key default gen_random_uuid(),

@@ -25,7 +25,6 @@ const FLOORS: Record<string, readonly string[]> = {
     'terminal/backendClock',
     'terminal/cashup/cachedReconciliations',
     'terminal/cashup/drawerPayouts',
-    'terminal/cashup/terminalFloats',
     'terminal/catalogue/storedExtras',
     'terminal/history',
     'terminal/lastStaff',

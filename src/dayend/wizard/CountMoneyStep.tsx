@@ -1,11 +1,10 @@
-import { lazy, Suspense, useState } from 'react'
+import { useState } from 'react'
 import { money } from '@/shared/officeText'
 import { sastTimeString } from '@/shared/tradingDay'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { Facts } from '@/ui/Facts'
 import { Section } from '@/ui/Section'
-import { Skeleton } from '@/ui/Skeleton'
 import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import type { DayEndState } from '../closeDay'
 import { CorrectCountDialog, type CountedDrawer } from './CorrectCountDialog'
@@ -13,10 +12,8 @@ import type { DayEndDraft } from './dayEndDraft'
 import { countedBy, type DayTotals, difference, isNoteworthy, isOff } from './dayEndFigures'
 import { weekday } from './dayNames'
 import { NotesField } from './NotesField'
+import { OwnCount } from './OwnCount'
 import { StepFoot } from './StepFoot'
-
-/** Tills count their drawers themselves, so few day ends need it. */
-const OwnCount = lazy(() => import('./OwnCount'))
 
 interface CountMoneyStepProps {
   branchId: string
@@ -52,11 +49,7 @@ export function CountMoneyStep({
           Each till counts its own when it closes its shift. Nothing is to be counted here.
         </Alert>
       )}
-      {counter === 'whoever closes' && (
-        <Suspense fallback={<Skeleton className="h-80" />}>
-          <OwnCount {...{ draft, totals, onChange }} />
-        </Suspense>
-      )}
+      {counter === 'whoever closes' && <OwnCount {...{ draft, totals, onChange }} />}
       <NotesField
         value={draft.notes}
         label={needsNote ? 'Significant variance: please explain the difference' : 'Notes'}

@@ -387,16 +387,14 @@ it('files sales under the day in which they were counted, and moves none twice',
   )
   const close = async (trading_date: string, closed_at: string) => {
     await manager.from('day_end_closures').insert(closure({ trading_date, closed_at }))
-    const _window_end = `${trading_date}T21:59:59.999Z`
-    const { data } = await manager.rpc('attribute_sales_to_trading_day', {
-      _branch_id: tenant.branchId,
-      _trading_date: trading_date,
-      _window_end,
-    })
-    return data
+    const [filed] = await sql<{ number: number }>('select internal.file_sales($1, $2) as number', [
+      tenant.branchId,
+      trading_date,
+    ])
+    return filed!.number
   }
-  expect(await close('2026-11-18', '2026-11-18T19:00:00Z')).toEqual([{ attributed: 0 }])
-  expect(await close('2026-11-20', '2026-11-20T23:00:00Z')).toEqual([{ attributed: 1 }])
+  expect(await close('2026-11-18', '2026-11-18T19:00:00Z')).toBe(0)
+  expect(await close('2026-11-20', '2026-11-20T23:00:00Z')).toBe(1)
   expect(
     await sql('select order_number, trading_date::text from sales where branch_id = $1 order by created_at', [
       tenant.branchId,

@@ -217,17 +217,6 @@ begin
   return _filed;
 end $$;
 
--- For pages of an earlier release, which close a day step by step.
-create function attribute_sales_to_trading_day(_branch_id uuid, _trading_date date, _window_end timestamptz)
-returns table (attributed integer)
-language plpgsql security definer set search_path = public as $$
-begin
-  if not access.serves(_branch_id, 'manager') then
-    raise exception 'permission denied for the trading days of this branch' using errcode = '42501';
-  end if;
-  return query select internal.file_sales(_branch_id, _trading_date);
-end $$;
-
 -- The day for which a screen shows what goes on. A night's trade goes on past midnight, but in the morning a day that
 -- nobody has closed is a missed one.
 create function internal.day_under_way(_branch_id uuid) returns date

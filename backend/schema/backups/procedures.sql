@@ -232,12 +232,82 @@ begin
     and exists (select from customers where id = _company_id);
 end $$;
 
+-- Whoever deleted a paid sale gave back what was charged, spent and earned by it. Once the sale is back, all that is owed again.
+-- Says what isn't there any more.
+create function internal.charge_restored_sale(_sale_id uuid) returns text
+language plpgsql set search_path = public as $$
+declare
+  _sale sales;
+  _tenant_id uuid;
+  _due numeric;
+  _charge patron_wallet_transactions;
+  _returned internal.returned_redemptions;
+  _spent text;
+begin
+  select * into _sale from sales where id = _sale_id for no key update;
+  if _sale.payment_status <> 'completed'
+    or not exists (select from audit_logs where record_id = _sale_id::text and action_type = 'paid_sale_deleted') then
+    return null;
+  end if;
+  select customer_id into _tenant_id from branches where id = _sale.branch_id;
+  perform internal.charge_arrived_sale(_sale_id, _tenant_id);
+
+  _due := internal.paid_by(_sale_id, 'wallet') - internal.taken_from_wallet(_sale.client_sale_id, _tenant_id);
+  if _due > 0 then
+    select moved.* into _charge
+    from patron_wallet_transactions as moved join patron_wallets on patron_wallets.id = wallet_id
+    where idempotency_key = 'wal_' || _sale.client_sale_id and customer_id = _tenant_id;
+    perform from patron_wallets where id = _charge.wallet_id for no key update;
+    if internal.wallet_balance(_charge.wallet_id) >= _due then
+      insert into patron_wallet_transactions (wallet_id, amount, transaction_type, reason, idempotency_key, metadata)
+      select
+        _charge.wallet_id, -_due, 'purchase', 'Sale restored', 'back_' || _charge.idempotency_key || '_' || count(*) + 1,
+        _charge.metadata
+      from patron_wallet_transactions
+      where wallet_id = _charge.wallet_id and internal.belongs_to_charge(idempotency_key, 'back_' || _charge.idempotency_key);
+    else
+      _spent := format('R%s of sale %s went back to an app wallet and was spent since', _due, _sale.order_number);
+    end if;
+  end if;
+
+  for _returned in
+    select returned.* from internal.returned_redemptions as returned join voucher_redemptions as back using (id)
+    where back.sale_id = _sale_id
+  loop
+    update refund_vouchers set
+      remaining_balance = remaining_balance - _returned.amount,
+      status = case when remaining_balance = _returned.amount then 'redeemed' else status end
+    where id = _returned.refund_voucher_id and remaining_balance >= _returned.amount;
+    if found then
+      delete from internal.returned_redemptions where id = _returned.id;
+    else
+      _spent := format('R%s of sale %s went back to a voucher and was spent since', _returned.amount, _sale.order_number);
+    end if;
+  end loop;
+
+  -- The deletion has cut what it took back from its sale, and left only the sale's number on it.
+  select -coalesce(sum(points_change), 0) into _due from loyalty_transactions
+  where patron_id = _sale.patron_id and sale_id is null
+    and description in ('Voided sale ' || _sale.order_number, 'Restored sale ' || _sale.order_number);
+  if _due <> 0 then
+    perform internal.award_points(_sale.patron_id, _due, 'adjust', 'Restored sale ' || _sale.order_number);
+  end if;
+  perform internal.note_visit(_sale_id, _tenant_id, _sale.total_amount);
+  perform internal.move_units(
+    array(select id from stock_units where sale_id = _sale_id and status = 'in_stock'),
+    jsonb_build_object('status', 'sold'),
+    jsonb_build_object('source_type', 'sale', 'source_id', _sale_id, 'notes', 'Sale restored'));
+  perform internal.give_back_charges(_sale_id, _tenant_id);
+  return _spent;
+end $$;
+
 -- Looks at some of the documents that came back, for about as long as a till may wait, and says how many it was.
 create function internal.settle_restored_documents(_at_most interval default '200 ms') returns integer
 language plpgsql set search_path = public as $$
 declare
   _until constant timestamptz := clock_timestamp() + _at_most;
   _document internal.restored_documents;
+  _spent text;
   _done integer := 0;
 begin
   loop
@@ -246,8 +316,14 @@ begin
     exit when not found;
     begin
       perform internal.settle_stock(_document.source, _document.document_id);
-      if _document.source = 'sale' then perform internal.try_to_post_sale(_document.document_id); end if;
-      delete from internal.restored_documents where position = _document.position;
+      _spent := null;
+      if _document.source = 'sale' then
+        perform internal.try_to_post_sale(_document.document_id);
+        _spent := internal.charge_restored_sale(_document.document_id);
+      end if;
+      if _spent is null then delete from internal.restored_documents where position = _document.position;
+      else update internal.restored_documents set error = _spent where position = _document.position;
+      end if;
     exception when others then
       -- One must not hold up all others; whoever restores reads of it.
       update internal.restored_documents set error = sqlerrm where position = _document.position;

@@ -3,7 +3,15 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { readAccessList } from '../../access/list'
 import { DEMO_TENANT_ID } from '../../seed/company'
 import { TRAINING_TENANT_ID } from '../../seed/demonstration/training'
-import { type Backend, clientFor, newPerson, startTestBackend, takeWallets, trustDevice } from '../../testing'
+import {
+  type Backend,
+  clientFor,
+  newPerson,
+  newTenant,
+  startTestBackend,
+  takeWallets,
+  trustDevice,
+} from '../../testing'
 import { deleteDemonstrationPart } from '../demonstration/deletion'
 import { newSale, openShop } from '../sync-terminal-data/fixtures'
 import { backUp, restore } from './fixtures'
@@ -186,6 +194,50 @@ it('charges a member again for a sale that was deleted and comes back, unless he
     expect.stringContaining('R8.00 of sale OFF-001 went back to an app wallet'),
   ])
   expect(await state()).toEqual({ ...sold, wallet: 0 })
+})
+
+it('counts what comes back in the sums that are kept beside it', async () => {
+  const { id, branchId, people } = await newTenant(backend)
+  const owner = await clientFor(backend, people.customer_admin)
+  await rowsOf('select internal.equip_branch($1)', [branchId])
+  await rowsOf(
+    `with account as (
+         insert into bank_accounts (book_id, name, opening_balance) select book_id, 'Cheque', 100 from branches
+         where id = $2 returning id),
+       line as (
+         insert into bank_transactions (bank_account_id, transaction_date, description, amount)
+         select id, '2027-01-01', 'Card takings', 50 from account),
+       employee as (
+         insert into hr_employees (tenant_id, branch_id, employee_number, first_name, last_name)
+         values ($1, $2, 'E-1', 'Thabo', 'Mokoena') returning id),
+       kind as (insert into hr_leave_types (tenant_id, name, code) values ($1, 'Study', 'STUDY') returning id),
+       balance as (
+         insert into hr_leave_balances (tenant_id, employee_id, leave_type_id, cycle_start_date, cycle_end_date)
+         select $1, employee.id, kind.id, '2027-01-01', '2027-12-31' from employee, kind)
+     select`,
+    [id, branchId],
+  )
+  await rowsOf(
+    `insert into hr_leave_requests (tenant_id, employee_id, leave_type_id, start_date, end_date, status)
+     select tenant_id, employee_id, leave_type_id, '2027-02-01', '2027-02-03', 'approved' from hr_leave_balances where tenant_id = $1`,
+    [id],
+  )
+  const sums = async () => [
+    ...(await rowsOf(
+      `select current_balance::float as bank, taken_days::float as leave
+       from bank_accounts join branches using (book_id) join hr_leave_balances on tenant_id = customer_id where customer_id = $1`,
+      [id],
+    )),
+  ]
+  expect(await sums()).toEqual([{ bank: 150, leave: 3 }])
+  const [backup] = await backUp(backend, owner)
+  await rowsOf('delete from bank_transactions where description = $1', ['Card takings'])
+  await rowsOf('delete from hr_leave_requests where tenant_id = $1', [id])
+  expect(await sums()).toEqual([{ bank: 100, leave: 0 }])
+  for (let time = 0; time < 2; time++) {
+    await restore(owner, backup!)
+    expect(await sums()).toEqual([{ bank: 150, leave: 3 }])
+  }
 })
 
 it('forgets again who asked for that, with what came back of him', async () => {

@@ -183,6 +183,29 @@ begin
   ) as posted
   where accounts.id = posted.id and accounts.balance <> posted.balance;
 
+  update access.bank_accounts as account set current_balance = opening_balance + (
+    select coalesce(sum(amount), 0) from bank_transactions where bank_account_id = account.id)
+  where id in (
+    select (row ->> 'bank_account_id')::uuid from internal.restore_rows
+    where restore_id = _restore_id and table_name = 'bank_transactions' and is_missing and error is null);
+
+  -- A balance that came back with its leave has counted it already.
+  update hr_leave_balances set taken_days = taken_days + back.days
+  from (
+    select balance.id, sum(total_days) as days
+    from internal.restore_rows
+    join hr_leave_requests as leave on leave.id = (row ->> 'id')::uuid and leave.status = 'approved'
+    join hr_leave_balances as balance using (employee_id, leave_type_id)
+    where restore_id = _restore_id and table_name = 'hr_leave_requests' and is_missing and error is null
+      and start_date between cycle_start_date and cycle_end_date
+      and not exists (
+        select from internal.restore_rows as own
+        where own.restore_id = _restore_id and own.table_name = 'hr_leave_balances' and own.is_missing and own.error is null
+          and own.row ->> 'id' = balance.id::text)
+    group by balance.id
+  ) as back
+  where hr_leave_balances.id = back.id;
+
   -- From here on everything is as on any day.
   set local session_replication_role = origin;
   select begun_at into _begun_at from internal.restores where id = _restore_id;

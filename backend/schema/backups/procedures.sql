@@ -308,10 +308,15 @@ begin
     end if;
   end loop;
 
-  -- The deletion has cut what it took back from its sale, and left only the sale's number on it.
-  select -coalesce(sum(points_change), 0) into _due from loyalty_transactions
-  where patron_id = _sale.patron_id and sale_id is null
-    and description in ('Voided sale ' || _sale.order_number, 'Restored sale ' || _sale.order_number);
+  -- The deletion has cut what it took back from its sale, and left only the sale's number on it. Two stores may have used that.
+  select case when abs(moved) < abs(taken_back) then moved else taken_back end into _due
+  from (
+    select
+      coalesce(sum(points_change) filter (where sale_id = _sale_id), 0) as moved,
+      -coalesce(sum(points_change) filter (where sale_id is null and description in (
+        'Voided sale ' || _sale.order_number, 'Restored sale ' || _sale.order_number)), 0) as taken_back
+    from loyalty_transactions where patron_id = _sale.patron_id
+  ) as points;
   if _due <> 0 then
     perform internal.award_points(_sale.patron_id, _due, 'adjust', 'Restored sale ' || _sale.order_number);
   end if;

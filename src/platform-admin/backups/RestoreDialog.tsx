@@ -152,7 +152,10 @@ interface WhatHappensProps {
   scope: string | null
 }
 
-function WhatHappens({ report: { totalRestored, tablesWithErrors, membersBack }, scope }: WhatHappensProps) {
+function WhatHappens({
+  report: { totalRestored, tablesWithErrors, membersBack, details },
+  scope,
+}: WhatHappensProps) {
   if (totalRestored === 0) {
     return (
       <p>
@@ -170,6 +173,12 @@ function WhatHappens({ report: { totalRestored, tablesWithErrors, membersBack },
       </li>
       <li>Sales, stock, journals, documents and members only come back where they are missing.</li>
       <li>Roles, PINs, passwords and devices stay as they are now.</li>
+      {Boolean(details.profiles?.restored) && (
+        <li>
+          People of a deleted company come back without a way to sign in. Give them their place in the User
+          Directory and a role, and invite them anew.
+        </li>
+      )}
       {membersBack > 0 && (
         <li className="font-semibold">
           {count(membersBack)} {membersBack === 1 ? 'member returns' : 'members return'}. Some may have asked

@@ -197,9 +197,11 @@ it('charges a member again for a sale that was deleted and comes back, unless he
 })
 
 it('counts what comes back in the sums that are kept beside it', async () => {
-  const { id, branchId, people } = await newTenant(backend)
+  const shop = await openShop(backend)
+  const { id, branchId, people } = shop.tenant
   const owner = await clientFor(backend, people.customer_admin)
   await rowsOf('select internal.equip_branch($1)', [branchId])
+  await shop.ask('sync_sale', { item: newSale(shop) })
   await rowsOf(
     `with account as (
          insert into bank_accounts (book_id, name, opening_balance) select book_id, 'Cheque', 100 from branches
@@ -222,21 +224,24 @@ it('counts what comes back in the sums that are kept beside it', async () => {
      select tenant_id, employee_id, leave_type_id, '2027-02-01', '2027-02-03', 'approved' from hr_leave_balances where tenant_id = $1`,
     [id],
   )
-  const sums = async () => [
-    ...(await rowsOf(
-      `select current_balance::float as bank, taken_days::float as leave
+  const sums = () =>
+    rowsOf(
+      `select current_balance::float as bank, taken_days::float as leave,
+         (select sum(quantity)::float from branch_stock where branch_id = branches.id) as stock
        from bank_accounts join branches using (book_id) join hr_leave_balances on tenant_id = customer_id where customer_id = $1`,
       [id],
-    )),
-  ]
-  expect(await sums()).toEqual([{ bank: 150, leave: 3 }])
+    )
+  expect(await sums()).toEqual([{ bank: 150, leave: 3, stock: 17 }])
   const [backup] = await backUp(backend, owner)
   await rowsOf('delete from bank_transactions where description = $1', ['Card takings'])
   await rowsOf('delete from hr_leave_requests where tenant_id = $1', [id])
-  expect(await sums()).toEqual([{ bank: 100, leave: 0 }])
+  await rowsOf('delete from sale_items where sale_id in (select id from sales where branch_id = $1)', [
+    branchId,
+  ])
+  expect(await sums()).toEqual([{ bank: 100, leave: 0, stock: 20 }])
   for (let time = 0; time < 2; time++) {
     await restore(owner, backup!)
-    expect(await sums()).toEqual([{ bank: 150, leave: 3 }])
+    expect(await sums()).toEqual([{ bank: 150, leave: 3, stock: 17 }])
   }
 })
 

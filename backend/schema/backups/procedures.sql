@@ -231,6 +231,13 @@ begin
       select from journal_entries where source_module = 'pos' and source_id = back.id::text and is_posted)
   order by step, back.id;
 
+  -- A sale that was there all the time, and had lost lines or payments.
+  insert into internal.restored_documents (restore_id, source, document_id)
+  select distinct _restore_id, 'sale', (row ->> 'sale_id')::uuid from internal.restore_rows
+  where restore_id = _restore_id and table_name in ('sale_items', 'pos_payments') and is_missing and error is null
+    and row ->> 'sale_id' is not null and row ->> 'sale_id' not in (
+      select row ->> 'id' from internal.restore_rows where restore_id = _restore_id and table_name = 'sales' and is_missing);
+
   -- Who was forgotten since is forgotten again, with what came back of him.
   update patron_deletion_requests set status = 'pending', estimated_completion_at = now()
   where status = 'completed' and patron_id in (
@@ -269,7 +276,7 @@ declare
 begin
   select * into _sale from sales where id = _sale_id for no key update;
   if _sale.payment_status <> 'completed'
-    or not exists (select from audit_logs where record_id = _sale_id::text and action_type = 'paid_sale_deleted') then
+    or not exists (select from audit_logs where record_id = _sale_id::text and table_name = 'sales' and action_type = 'paid_sale_deleted') then
     return null;
   end if;
   select customer_id into _tenant_id from branches where id = _sale.branch_id;

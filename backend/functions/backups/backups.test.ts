@@ -3,15 +3,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { readAccessList } from '../../access/list'
 import { DEMO_TENANT_ID } from '../../seed/company'
 import { TRAINING_TENANT_ID } from '../../seed/demonstration/training'
-import {
-  type Backend,
-  clientFor,
-  newPerson,
-  newTenant,
-  startTestBackend,
-  takeWallets,
-  trustDevice,
-} from '../../testing'
+import { type Backend, clientFor, newPerson, startTestBackend, takeWallets, trustDevice } from '../../testing'
 import { deleteDemonstrationPart } from '../demonstration/deletion'
 import { newSale, openShop } from '../sync-terminal-data/fixtures'
 import { backUp, restore } from './fixtures'

@@ -145,7 +145,7 @@ it('clears away what a run has left that was killed, and nothing of others', asy
       `select
          (select count(*)::int from internal.fleet where customer_name like '%obot%') as terminals,
          (select customers from internal.order_backups(true, null)) = (
-           select count(*) from customers where code not like 'ROBOT-%') as "backups without it"`,
+           select count(*) from customers where not is_demo) as "backups without it"`,
     ),
   ).toEqual([{ terminals: 0, 'backups without it': true }])
   await rows('delete from internal.backup_jobs')

@@ -1,7 +1,9 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { backUp, restore } from '../backend/functions/backups/fixtures'
 import { readCatalogue } from '../backend/functions/backups/tables'
 import { newSale, openShop, type Shop } from '../backend/functions/sync-terminal-data/fixtures'
+import type { SaleItem } from '../backend/functions/sync-terminal-data/syncSale'
 import { type Backend, type Client, clientFor, newPerson, startTestBackend } from '../backend/testing'
 import { fork, type Random, randomFrom } from './random'
 import { isLong, seedsToPlay } from './settings'
@@ -17,6 +19,8 @@ const STEPS = isLong ? 60 : 20
 interface Company extends Shop {
   owner: Client
   staff: { id: string; code: string }[]
+  /** Buys on account, and earns points. */
+  member: string
   backups: string[]
 }
 
@@ -34,17 +38,44 @@ const rows = async <Found = Record<string, unknown>>(text: string, ...params: un
 async function openCompany(): Promise<Company> {
   const shop = await openShop(backend)
   await rows('select internal.equip_branch($1)', shop.tenant.branchId)
+  await rows(
+    `insert into loyalty_settings (customer_id, program_type) values ($1, 'points_per_rand')`,
+    shop.tenant.id,
+  )
+  const [member] = await rows<{ id: string }>(
+    `with member as (insert into patrons (customer_id, name, phone_number) values ($1, 'Thandi', '0824445566') returning id)
+     insert into patron_accounts (customer_id, patron_id, credit_limit) select $1, id, 100000 from member
+     returning patron_id as id`,
+    shop.tenant.id,
+  )
   return {
     ...shop,
+    member: member!.id,
     owner: await clientFor(backend, shop.tenant.people.customer_admin),
     staff: [],
     backups: [],
   }
 }
 
+function chargeTo(member: string, item: SaleItem): void {
+  const amount = item.sale.total_amount!
+  Object.assign(item.sale, { patron_id: member, payment_method: 'account' })
+  item.pos_payments = [{ id: randomUUID(), payment_method: 'account', amount }]
+  item.loyalty = {
+    patron_id: member,
+    settings: null,
+    program_type: 'points_per_rand',
+    points_to_award: amount,
+    stamps: 0,
+    description: null,
+  }
+}
+
 async function sell(company: Company, random: Random, most = 3): Promise<void> {
   for (let sales = random.upTo(most + 1); sales > 0; sales--) {
-    expect(await company.ask('sync_sale', { item: newSale(company) })).toMatchObject({ ok: true })
+    const item = newSale(company)
+    if (random.chance(0.3)) chargeTo(company.member, item)
+    expect(await company.ask('sync_sale', { item })).toMatchObject({ ok: true })
   }
 }
 
@@ -138,8 +169,15 @@ const faults = (companies: Company[]) =>
      union all
      select 'balance', a.id from accounts a left join journal_lines on account_id = a.id
      where book_id in (select book_id from store)
-     group by a.id having balance <> coalesce(sum(debit - credit), 0) * case when account_type in ('asset', 'expense') then 1 else -1 end`,
+     group by a.id having balance <> coalesce(sum(debit - credit), 0) * case when account_type in ('asset', 'expense') then 1 else -1 end
+     union all
+     select 'debt of a member', patron_id from patron_accounts
+     cross join lateral (
+       select coalesce(sum(total_amount), 0) as bought from sales
+       where patron_id = patron_accounts.patron_id and payment_status = 'completed') as sold
+     where patron_id = any ($2) and (balance <> bought or bought <> (select loyalty_points from patrons where id = patron_id))`,
     companies.map(({ tenant }) => tenant.branchId),
+    companies.map(({ member }) => member),
   )
 
 it.each(SEEDS)('brings back what was lost, and nothing that was taken away (seed %i)', async (seed) => {

@@ -6,6 +6,8 @@ type AnyFullscreen = HTMLElement & {
 
 /** Without a touch of the user it is refused; the next touch may try again. */
 export async function askForFullscreen(): Promise<void> {
+  // In a frame it would take the screen from the page around it.
+  if (window.self !== window.top) return
   const page = document.documentElement as AnyFullscreen
   const request = page.requestFullscreen ?? page.webkitRequestFullscreen ?? page.msRequestFullscreen
   try {

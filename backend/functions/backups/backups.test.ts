@@ -1,8 +1,9 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { readAccessList } from '../../access/list'
 import { DEMO_TENANT_ID } from '../../seed/company'
 import { TRAINING_TENANT_ID } from '../../seed/demonstration/training'
-import { type Backend, clientFor, newPerson, startTestBackend, trustDevice } from '../../testing'
+import { type Backend, clientFor, newPerson, startTestBackend, takeWallets, trustDevice } from '../../testing'
 import { deleteDemonstrationPart } from '../demonstration/deletion'
 import { newSale, openShop } from '../sync-terminal-data/fixtures'
 import { backUp, restore } from './fixtures'
@@ -87,6 +88,153 @@ describe('a shop that went on selling', () => {
       'revoked tills': 0,
     })
   })
+})
+
+it('charges a member again for a sale that was deleted and comes back, unless he has spent the money since', async () => {
+  const shop = await openShop(backend)
+  const { id: tenantId, branchId } = shop.tenant
+  const owner = await clientFor(backend, shop.tenant.people.customer_admin)
+  await rowsOf('select internal.equip_branch($1)', [branchId])
+  await takeWallets(backend, shop.tenant)
+  const [member] = await rowsOf<Record<'id' | 'account' | 'wallet' | 'voucher', string>>(
+    `with member as (
+         insert into patrons (customer_id, name, phone_number) values ($1, 'Thandi', '0824445566') returning id),
+       account as (
+         insert into patron_accounts (customer_id, patron_id, credit_limit) select $1, id, 500 from member returning id),
+       profile as (insert into patron_app_profiles (customer_id, patron_id) select $1, id from member returning id),
+       wallet as (insert into patron_wallets (customer_id, patron_id) select $1, id from profile returning id),
+       voucher as (
+         insert into refund_vouchers (tenant_id, voucher_code, original_amount, remaining_balance)
+         values ($1, 'VCH-1', 10, 10) returning id)
+     select member.id, account.id as account, wallet.id as wallet, voucher.id as voucher
+     from member, account, wallet, voucher`,
+    [tenantId],
+  )
+  const { id, account, wallet, voucher } = member!
+  await rowsOf(`insert into loyalty_settings (customer_id, program_type) values ($1, 'points_per_rand')`, [
+    tenantId,
+  ])
+  await rowsOf(
+    `insert into patron_wallet_transactions (wallet_id, amount, transaction_type) values ($1, 30, 'topup')`,
+    [wallet],
+  )
+  const item = newSale(shop, { patron_id: id, payment_method: 'split' })
+  item.pos_payments = Object.entries({ account: 20, wallet: 8, voucher: 10 }).map(
+    ([payment_method, amount]) => ({
+      id: randomUUID(),
+      payment_method,
+      amount,
+    }),
+  )
+  item.loyalty = {
+    patron_id: id,
+    settings: null,
+    program_type: 'points_per_rand',
+    points_to_award: 38,
+    stamps: 0,
+    description: null,
+  }
+  const clientChargeId = `wal_${item.client_sale_id}`
+  await shop.ask('charge_patron_wallet', { patronId: id, amount: 8, clientChargeId })
+  const { saleId } = await shop.ask('sync_sale', { item })
+  await rowsOf(
+    `insert into voucher_redemptions (tenant_id, branch_id, refund_voucher_id, sale_id, discount_amount)
+     values ($1, $2, $3, $4, 10)`,
+    [tenantId, branchId, voucher, saleId],
+  )
+
+  const state = async () =>
+    (
+      await rowsOf(
+        `select loyalty_points::float as points, cumulative_spend::float as spent,
+           (select balance::float from patron_accounts where id = $2) as owes,
+           (select sum(balance)::float from accounts join accounting_books as book on book.id = book_id
+             where book.customer_id = $5 and account_code = '1300') as "owes by the books",
+           internal.wallet_balance($3)::float as wallet,
+           (select remaining_balance::float from refund_vouchers where id = $4) as voucher
+         from patrons where id = $1`,
+        [id, account, wallet, voucher, tenantId],
+      )
+    )[0]
+  const deleteSale = () => operator.functions.invoke('delete-sale-cascade', { body: { sale_id: saleId } })
+  const sold = { points: 38, spent: 38, owes: 20, 'owes by the books': 20, wallet: 22, voucher: 0 }
+  expect(await state()).toEqual(sold)
+  const [backup] = await backUp(backend, owner)
+  for (let time = 0; time < 2; time++) {
+    await deleteSale()
+    expect(await state()).toEqual({
+      ...sold,
+      points: 0,
+      spent: 0,
+      owes: 0,
+      'owes by the books': 0,
+      wallet: 30,
+      voucher: 10,
+    })
+    const report = await restore(owner, backup!)
+    expect(Object.values(report.details).flatMap(({ errors }) => errors)).toEqual([])
+    expect(await state()).toEqual(sold)
+  }
+
+  await deleteSale()
+  await rowsOf(
+    `insert into patron_wallet_transactions (wallet_id, amount, transaction_type) values ($1, -30, 'purchase')`,
+    [wallet],
+  )
+  const { details } = await restore(owner, backup!)
+  expect(details.stock_movements!.errors).toEqual([
+    expect.stringContaining('R8.00 of sale OFF-001 went back to an app wallet'),
+  ])
+  expect(await state()).toEqual({ ...sold, wallet: 0 })
+})
+
+it('counts what comes back in the sums that are kept beside it', async () => {
+  const shop = await openShop(backend)
+  const { id, branchId, people } = shop.tenant
+  const owner = await clientFor(backend, people.customer_admin)
+  await rowsOf('select internal.equip_branch($1)', [branchId])
+  await shop.ask('sync_sale', { item: newSale(shop) })
+  await rowsOf(
+    `with account as (
+         insert into bank_accounts (book_id, name, opening_balance) select book_id, 'Cheque', 100 from branches
+         where id = $2 returning id),
+       line as (
+         insert into bank_transactions (bank_account_id, transaction_date, description, amount)
+         select id, '2027-01-01', 'Card takings', 50 from account),
+       employee as (
+         insert into hr_employees (tenant_id, branch_id, employee_number, first_name, last_name)
+         values ($1, $2, 'E-1', 'Thabo', 'Mokoena') returning id),
+       kind as (insert into hr_leave_types (tenant_id, name, code) values ($1, 'Study', 'STUDY') returning id),
+       balance as (
+         insert into hr_leave_balances (tenant_id, employee_id, leave_type_id, cycle_start_date, cycle_end_date)
+         select $1, employee.id, kind.id, '2027-01-01', '2027-12-31' from employee, kind)
+     select`,
+    [id, branchId],
+  )
+  await rowsOf(
+    `insert into hr_leave_requests (tenant_id, employee_id, leave_type_id, start_date, end_date, status)
+     select tenant_id, employee_id, leave_type_id, '2027-02-01', '2027-02-03', 'approved' from hr_leave_balances where tenant_id = $1`,
+    [id],
+  )
+  const sums = () =>
+    rowsOf(
+      `select current_balance::float as bank, taken_days::float as leave,
+         (select sum(quantity)::float from branch_stock where branch_id = branches.id) as stock
+       from bank_accounts join branches using (book_id) join hr_leave_balances on tenant_id = customer_id where customer_id = $1`,
+      [id],
+    )
+  expect(await sums()).toEqual([{ bank: 150, leave: 3, stock: 17 }])
+  const [backup] = await backUp(backend, owner)
+  await rowsOf('delete from bank_transactions where description = $1', ['Card takings'])
+  await rowsOf('delete from hr_leave_requests where tenant_id = $1', [id])
+  await rowsOf('delete from sale_items where sale_id in (select id from sales where branch_id = $1)', [
+    branchId,
+  ])
+  expect(await sums()).toEqual([{ bank: 100, leave: 0, stock: 20 }])
+  for (let time = 0; time < 2; time++) {
+    await restore(owner, backup!)
+    expect(await sums()).toEqual([{ bank: 150, leave: 3, stock: 17 }])
+  }
 })
 
 it('forgets again who asked for that, with what came back of him', async () => {

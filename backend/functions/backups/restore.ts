@@ -108,7 +108,7 @@ export async function withUnsettled(
     [restoreId],
   )
   if (rows.length === 0) return report
-  const errors = rows.map(({ error }) => `Came back, but its goods could not be settled: ${error}`)
+  const errors = rows.map(({ error }) => `Came back, but its goods or money could not be settled: ${error}`)
   const stock = report.details.stock_movements ?? { restored: 0, attempted: 0, errors: [] }
   return summed({
     ...report,

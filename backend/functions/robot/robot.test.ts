@@ -140,6 +140,16 @@ it('clears away what a run has left that was killed, and nothing of others', asy
   })
   expect((await call('cleanup-robot-data', { dryRun: false })).error).toContain('trading at the moment')
   await rows(`update customers set created_at = now() - interval '1 hour' where code like 'ROBOT-%'`)
+  expect(
+    await rows(
+      `select
+         (select count(*)::int from internal.fleet where customer_name like '%obot%') as terminals,
+         (select customers from internal.order_backups(true, null)) = (
+           select count(*) from customers where not is_demo) as "backups without it"`,
+    ),
+  ).toEqual([{ terminals: 0, 'backups without it': true }])
+  await rows('delete from internal.backup_jobs')
+  await rows('delete from internal.backup_readings')
 
   // Row rules let nobody write such a row; a restored backup might.
   await backend.context.db.exec(`

@@ -183,6 +183,29 @@ begin
   ) as posted
   where accounts.id = posted.id and accounts.balance <> posted.balance;
 
+  update access.bank_accounts as account set current_balance = opening_balance + (
+    select coalesce(sum(amount), 0) from bank_transactions where bank_account_id = account.id)
+  where id in (
+    select (row ->> 'bank_account_id')::uuid from internal.restore_rows
+    where restore_id = _restore_id and table_name = 'bank_transactions' and is_missing and error is null);
+
+  -- A balance that came back with its leave has counted it already.
+  update hr_leave_balances set taken_days = taken_days + back.days
+  from (
+    select balance.id, sum(total_days) as days
+    from internal.restore_rows
+    join hr_leave_requests as leave on leave.id = (row ->> 'id')::uuid and leave.status = 'approved'
+    join hr_leave_balances as balance using (employee_id, leave_type_id)
+    where restore_id = _restore_id and table_name = 'hr_leave_requests' and is_missing and error is null
+      and start_date between cycle_start_date and cycle_end_date
+      and not exists (
+        select from internal.restore_rows as own
+        where own.restore_id = _restore_id and own.table_name = 'hr_leave_balances' and own.is_missing and own.error is null
+          and own.row ->> 'id' = balance.id::text)
+    group by balance.id
+  ) as back
+  where hr_leave_balances.id = back.id;
+
   -- From here on everything is as on any day.
   set local session_replication_role = origin;
   select begun_at into _begun_at from internal.restores where id = _restore_id;
@@ -208,6 +231,13 @@ begin
       select from journal_entries where source_module = 'pos' and source_id = back.id::text and is_posted)
   order by step, back.id;
 
+  -- A sale that was there all the time, and had lost lines or payments.
+  insert into internal.restored_documents (restore_id, source, document_id)
+  select distinct _restore_id, 'sale', (row ->> 'sale_id')::uuid from internal.restore_rows
+  where restore_id = _restore_id and table_name in ('sale_items', 'pos_payments') and is_missing and error is null
+    and row ->> 'sale_id' is not null and row ->> 'sale_id' not in (
+      select row ->> 'id' from internal.restore_rows where restore_id = _restore_id and table_name = 'sales' and is_missing);
+
   -- Who was forgotten since is forgotten again, with what came back of him.
   update patron_deletion_requests set status = 'pending', estimated_completion_at = now()
   where status = 'completed' and patron_id in (
@@ -232,12 +262,87 @@ begin
     and exists (select from customers where id = _company_id);
 end $$;
 
+-- Whoever deleted a paid sale gave back what was charged, spent and earned by it. Once the sale is back, all that is owed again.
+-- Says what isn't there any more.
+create function internal.charge_restored_sale(_sale_id uuid) returns text
+language plpgsql set search_path = public as $$
+declare
+  _sale sales;
+  _tenant_id uuid;
+  _due numeric;
+  _charge patron_wallet_transactions;
+  _returned internal.returned_redemptions;
+  _spent text;
+begin
+  select * into _sale from sales where id = _sale_id for no key update;
+  if _sale.payment_status <> 'completed'
+    or not exists (select from audit_logs where record_id = _sale_id::text and table_name = 'sales' and action_type = 'paid_sale_deleted') then
+    return null;
+  end if;
+  select customer_id into _tenant_id from branches where id = _sale.branch_id;
+  perform internal.charge_arrived_sale(_sale_id, _tenant_id);
+
+  _due := internal.paid_by(_sale_id, 'wallet') - internal.taken_from_wallet(_sale.client_sale_id, _tenant_id);
+  if _due > 0 then
+    select moved.* into _charge
+    from patron_wallet_transactions as moved join patron_wallets on patron_wallets.id = wallet_id
+    where idempotency_key = 'wal_' || _sale.client_sale_id and customer_id = _tenant_id;
+    perform from patron_wallets where id = _charge.wallet_id for no key update;
+    if internal.wallet_balance(_charge.wallet_id) >= _due then
+      insert into patron_wallet_transactions (wallet_id, amount, transaction_type, reason, idempotency_key, metadata)
+      select
+        _charge.wallet_id, -_due, 'purchase', 'Sale restored', 'back_' || _charge.idempotency_key || '_' || count(*) + 1,
+        _charge.metadata
+      from patron_wallet_transactions
+      where wallet_id = _charge.wallet_id and internal.belongs_to_charge(idempotency_key, 'back_' || _charge.idempotency_key);
+    else
+      _spent := format('R%s of sale %s went back to an app wallet and was spent since', _due, _sale.order_number);
+    end if;
+  end if;
+
+  for _returned in
+    select returned.* from internal.returned_redemptions as returned join voucher_redemptions as back using (id)
+    where back.sale_id = _sale_id
+  loop
+    update refund_vouchers set
+      remaining_balance = remaining_balance - _returned.amount,
+      status = case when remaining_balance = _returned.amount then 'redeemed' else status end
+    where id = _returned.refund_voucher_id and remaining_balance >= _returned.amount;
+    if found then
+      delete from internal.returned_redemptions where id = _returned.id;
+    else
+      _spent := format('R%s of sale %s went back to a voucher and was spent since', _returned.amount, _sale.order_number);
+    end if;
+  end loop;
+
+  -- The deletion has cut what it took back from its sale, and left only the sale's number on it. Two stores may have used that.
+  select case when abs(moved) < abs(taken_back) then moved else taken_back end into _due
+  from (
+    select
+      coalesce(sum(points_change) filter (where sale_id = _sale_id), 0) as moved,
+      -coalesce(sum(points_change) filter (where sale_id is null and description in (
+        'Voided sale ' || _sale.order_number, 'Restored sale ' || _sale.order_number)), 0) as taken_back
+    from loyalty_transactions where patron_id = _sale.patron_id
+  ) as points;
+  if _due <> 0 then
+    perform internal.award_points(_sale.patron_id, _due, 'adjust', 'Restored sale ' || _sale.order_number);
+  end if;
+  perform internal.note_visit(_sale_id, _tenant_id, _sale.total_amount);
+  perform internal.move_units(
+    array(select id from stock_units where sale_id = _sale_id and status = 'in_stock'),
+    jsonb_build_object('status', 'sold'),
+    jsonb_build_object('source_type', 'sale', 'source_id', _sale_id, 'notes', 'Sale restored'));
+  perform internal.give_back_charges(_sale_id, _tenant_id);
+  return _spent;
+end $$;
+
 -- Looks at some of the documents that came back, for about as long as a till may wait, and says how many it was.
 create function internal.settle_restored_documents(_at_most interval default '200 ms') returns integer
 language plpgsql set search_path = public as $$
 declare
   _until constant timestamptz := clock_timestamp() + _at_most;
   _document internal.restored_documents;
+  _spent text;
   _done integer := 0;
 begin
   loop
@@ -246,8 +351,14 @@ begin
     exit when not found;
     begin
       perform internal.settle_stock(_document.source, _document.document_id);
-      if _document.source = 'sale' then perform internal.try_to_post_sale(_document.document_id); end if;
-      delete from internal.restored_documents where position = _document.position;
+      _spent := null;
+      if _document.source = 'sale' then
+        perform internal.try_to_post_sale(_document.document_id);
+        _spent := internal.charge_restored_sale(_document.document_id);
+      end if;
+      if _spent is null then delete from internal.restored_documents where position = _document.position;
+      else update internal.restored_documents set error = _spent where position = _document.position;
+      end if;
     exception when others then
       -- One must not hold up all others; whoever restores reads of it.
       update internal.restored_documents set error = sqlerrm where position = _document.position;

@@ -1,4 +1,5 @@
--- Every terminal in service with what it last said of itself. The columns that end in `_order` put first who needs help.
+-- Every client's terminal in service with what it last said of itself: nobody minds the till of a demonstration. The columns
+-- that end in `_order` put first who needs help.
 create view internal.fleet as
 select
   terminals.id, terminal_code, coalesce(platform, 'web') as platform,

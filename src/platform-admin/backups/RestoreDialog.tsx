@@ -100,7 +100,7 @@ export function RestoreDialog({ point, restores, onClose }: RestoreDialogProps) 
                   {isNoReply(restoring.error) && ' It may be restored all the same: then the list says so.'}
                 </Alert>
               )}
-              {restores && <WhatHappens report={found} />}
+              {restores && <WhatHappens report={found} scope={point.backup_scope} />}
               <ReportFacts report={found} />
             </>
           )}
@@ -140,11 +140,22 @@ function Reading({ progress, children }: { progress: RestoreProgress | null; chi
   )
 }
 
-function WhatHappens({
-  report: { totalRestored, tablesWithErrors, membersBack },
-}: {
+/** What a store shares with others, such as its products, is in the company's file alone. */
+const SET_BACK: Record<string, string> = {
+  branch:
+    'The store’s own prices, layouts and settings are set back to what they were. Products, which all stores share, only come back with the company’s backup.',
+  terminal: 'The terminal’s own settings are set back to what they were.',
+}
+
+interface WhatHappensProps {
   report: RestoreReport
-}) {
+  scope: string | null
+}
+
+function WhatHappens({
+  report: { totalRestored, tablesWithErrors, membersBack, details },
+  scope,
+}: WhatHappensProps) {
   if (totalRestored === 0) {
     return (
       <p>
@@ -156,9 +167,18 @@ function WhatHappens({
   }
   return (
     <ul className="grid list-disc gap-1.5 pl-5">
-      <li>Products, prices, menus, layouts and settings are set back to what they were.</li>
+      <li>
+        {SET_BACK[scope ?? ''] ??
+          'Products, prices, menus, layouts and settings are set back to what they were.'}
+      </li>
       <li>Sales, stock, journals, documents and members only come back where they are missing.</li>
       <li>Roles, PINs, passwords and devices stay as they are now.</li>
+      {Boolean(details.profiles?.restored) && (
+        <li>
+          People of a deleted company come back without a way to sign in. Give them their place in the User
+          Directory and a role, and invite them anew.
+        </li>
+      )}
       {membersBack > 0 && (
         <li className="font-semibold">
           {count(membersBack)} {membersBack === 1 ? 'member returns' : 'members return'}. Some may have asked

@@ -4,6 +4,8 @@ import { jsonRows } from './rows'
 
 export interface SalesTotals {
   count: number
+  /** Receipts that sell something, by which averages go. `count` has also those that only give money back. */
+  orders: number
   /** With VAT, without tips. */
   total: number
   subtotal: number
@@ -32,6 +34,7 @@ export interface StaffTotals {
   id: string | null
   name: string | null
   count: number
+  orders: number
   total: number
   discount: number
 }
@@ -55,7 +58,7 @@ export default terminalAction({
     const period = [place.branchId, from, to]
     const [totals] = await jsonRows<SalesTotals>(
       sql,
-      `select coalesce(sum(sales_count), 0) as count, coalesce(sum(total), 0) as total,
+      `select coalesce(sum(sales_count), 0) as count, coalesce(sum(orders), 0) as orders, coalesce(sum(total), 0) as total,
          coalesce(sum(total + loyalty_discount - vat), 0) as subtotal, coalesce(sum(vat), 0) as vat,
          coalesce(sum(discount), 0) as discount, coalesce(sum(tips), 0) as tips
        from internal.sales_by_day(array[$1::uuid], $2, $3)`,
@@ -70,11 +73,15 @@ export default terminalAction({
     )
     const staff = await jsonRows<StaffTotals>(
       sql,
-      `with ${SOLD}, staff as (
-         select staff_id, count(*) as count, sum(total_amount) as total, sum(discount_amount) as discount
-         from sold group by 1
+      `with ${SOLD}, credits as (
+         select id as credit_id from internal.credits(array[$1::uuid], $2, $3)
+       ), staff as (
+         select staff_id, count(*) as count, count(*) - count(credit_id) as orders, sum(total_amount) as total,
+           sum(discount_amount) as discount
+         from sold left join credits on credit_id = id
+         group by 1
        )
-       select staff_id as id, coalesce(full_name, email) as name, count, total, discount
+       select staff_id as id, coalesce(full_name, email) as name, count, orders, total, discount
        from staff left join profiles on profiles.id = staff_id`,
       period,
     )

@@ -182,6 +182,7 @@ interface EntryProps {
 }
 
 function OtherTenders({ entry, change, result, disabled }: EntryProps & { result: CountResult }) {
+  const { grand } = result
   const { other } = result.tenders
   return (
     <section aria-labelledby="other-tenders" className="grid gap-1 pt-1">
@@ -205,6 +206,9 @@ function OtherTenders({ entry, change, result, disabled }: EntryProps & { result
           Paid online: {formatMoney(other.expected)}. Nobody can count it here, so it is taken as it is.
         </p>
       )}
+      <p className="text-muted-foreground text-sm tabular-nums">
+        All tenders: {formatMoney(grand.counted)} counted, {formatMoney(grand.expected)} expected
+      </p>
     </section>
   )
 }

@@ -1,9 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
 import { Printer } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
+import { isAndroidTerminal } from '@/core/shell/platform'
 import { printSlip } from '@/printing/slips/printSlip'
+import { ReportExportRegistry } from '@/reports/output/exportRegistry'
+import { generationTime } from '@/reports/output/paperLook'
+import { ReportActions } from '@/reports/output/ReportActions'
 import { clockTime } from '@/shared/clockTime'
 import { formatMoney } from '@/shared/money'
+import { dateTime } from '@/shared/officeText'
 import { readDrawer } from '@/terminal/cashup/drawer'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
@@ -12,11 +17,11 @@ import { LoadError } from '@/ui/LoadError'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { notify } from '@/ui/toast'
 import { SHEET } from '../payment/sheet'
-import { useTill, useTillDialog } from '../till/useTill'
+import { useTill, useTillDialog, useTillState } from '../till/useTill'
 import { startCashUp } from './cashUp'
 import { shiftAtTill } from './shiftAtTill'
 import { readShiftReport, type ShiftReport } from './shiftReport'
-import { durationText, shiftReportSlip } from './shiftReportSlip'
+import { durationText, shiftReportSlip, shiftReportTable } from './shiftReportSlip'
 
 const KINDS = { x: 'X-Report (Mid-Shift)', z: 'Z-Report (End Shift)' }
 const SHOWN_PRODUCTS = 5
@@ -57,8 +62,9 @@ export function ShiftReportDialog() {
   return (
     <Dialog open onOpenChange={onOpenChange}>
       <DialogContent className={SHEET} holdsPage={false} aria-describedby={undefined}>
-        <DialogHeader>
+        <DialogHeader className="grid-cols-[1fr_auto] items-center">
           <DialogTitle className="text-xl">Shift Report</DialogTitle>
+          {report && <PaperActions title={KINDS[kind]} report={report} />}
         </DialogHeader>
         <DialogBody className="grid content-start gap-6">
           <Tabs value={kind} onValueChange={(value) => setKind(value as keyof typeof KINDS)}>
@@ -75,7 +81,11 @@ export function ShiftReportDialog() {
           ) : isPending ? (
             <p className="text-muted-foreground">Loading report...</p>
           ) : report ? (
-            <ShiftSummary report={report} />
+            <div id={PAPER}>
+              <div data-report-table-id={PAPER} className="grid content-start gap-6">
+                <ShiftSummary report={report} />
+              </div>
+            </div>
           ) : (
             <EmptyState title="No shift is open at this till" />
           )}
@@ -102,18 +112,45 @@ export function ShiftReportDialog() {
   )
 }
 
+/** Names the report for its paper. */
+const PAPER = 'shift-report'
+
+/** For a page of A4, a file or a mail. */
+function PaperActions({ title, report }: { title: string; report: ShiftReport }) {
+  const { businessName, userId, permissions } = useTillState(({ place }) => place)
+  useEffect(() => {
+    const { shift, countedAt } = report.drawer
+    ReportExportRegistry.setMeta(PAPER, {
+      title: 'Shift Report',
+      subtitle: title,
+      organisation: businessName,
+      period: `${dateTime(shift.openedAt)} to ${dateTime(countedAt)}`,
+      generatedAt: generationTime(),
+    })
+    ReportExportRegistry.setTable(PAPER, shiftReportTable(report))
+    return () => ReportExportRegistry.removeTable(PAPER)
+  }, [title, report, businessName])
+  // The web view of the app has no dialog for pages, and keeps no files.
+  if (isAndroidTerminal()) return null
+  return (
+    <ReportActions
+      compact
+      printContainerId={PAPER}
+      reportTitle="Shift Report"
+      canMail={Boolean(userId && permissions.view_analytics)}
+    />
+  )
+}
+
 function ShiftSummary({ report }: { report: ShiftReport }) {
-  const { drawer, methods, refunds, products, hours } = report
+  const { drawer, methods, refunds, orders, products, hours } = report
   const best = Math.max(...hours.map(({ total }) => total))
   return (
     <>
       <dl className="grid grid-cols-2 gap-4 sm:grid-cols-4">
         <Tile label="Total Revenue" value={formatMoney(drawer.total)} />
         <Tile label="Transactions" value={String(drawer.txCount)} />
-        <Tile
-          label="Average Ticket"
-          value={formatMoney(drawer.txCount ? drawer.total / drawer.txCount : 0)}
-        />
+        <Tile label="Average Ticket" value={formatMoney(orders ? drawer.total / orders : 0)} />
         <Tile label="VAT Collected" value={formatMoney(drawer.vat)} />
       </dl>
       <p className="text-muted-foreground text-sm">

@@ -9,9 +9,11 @@ import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { useTill, useTillDialog } from '../till/useTill'
 import { countDrawer, openNewShift } from './cashUp'
+import { combinedDays } from './combinedDays'
 import { signedAmount } from './count'
 import { beginDayEnd } from './dayEnd'
 import { answerLastCount } from './lastCount'
+import { findMissedDays } from './missedDays'
 
 /** After a count. There is no way back to the till: its shift is closed. */
 export function WhatsNext() {
@@ -20,10 +22,12 @@ export function WhatsNext() {
   if (!input) return null
   const { shift, cash } = input
 
-  function closeDay() {
+  async function closeDay() {
+    // A day that was missed goes first, unless a manager lets this day end cover it.
+    const plan = combinedDays(till) ? null : await findMissedDays(till).catch(() => null)
     till.close('cashUpDone')
     answerLastCount(till)
-    beginDayEnd(till)
+    beginDayEnd(till, plan?.missedDates[0])
   }
   async function countAgain() {
     till.close('cashUpDone')
@@ -51,7 +55,7 @@ export function WhatsNext() {
           </AlertDialogDescription>
         </AlertDialogHeader>
         <div className="grid gap-2">
-          <Button size="lg" onClick={closeDay}>
+          <Button size="lg" onClick={() => void closeDay()}>
             Proceed with Day-End
           </Button>
           <Button size="lg" variant="outline" onClick={() => void openNewShift(till)}>

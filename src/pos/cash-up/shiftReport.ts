@@ -22,6 +22,8 @@ export interface ShiftReport {
   /** By how each sale was paid; what several people paid in several ways is split. */
   methods: Record<'cash' | 'card' | 'split' | 'other', Tally>
   refunds: Tally
+  /** Receipts that sell something: averages go by them, and not by those that only give money back. */
+  orders: number
   products: SoldProduct[]
   hours: (Tally & { hour: string })[]
 }
@@ -55,7 +57,14 @@ export async function readShiftSales(drawer: Drawer): Promise<ShiftSale[]> {
 export async function readShiftReport(drawer: Drawer): Promise<ShiftReport> {
   const sales = await readShiftSales(drawer)
   const lines = await getSalesItemsForCashUpWindow(...windowOf(drawer))
-  return { drawer, methods: countMethods(sales), hours: hoursOf(sales), ...soldAndReturned(lines) }
+  const credits = lines.filter(({ items }) => items.every(({ subtotal }) => subtotal <= 0)).length
+  return {
+    drawer,
+    methods: countMethods(sales),
+    orders: drawer.txCount - credits,
+    hours: hoursOf(sales),
+    ...soldAndReturned(lines),
+  }
 }
 
 const nothing = (): Tally => ({ count: 0, total: 0 })

@@ -14,6 +14,7 @@ import {
   slipRows,
   slipTitle,
 } from '@/printing/slips/slipParts'
+import type { ReportTableSpec } from '@/reports/output/exportRegistry'
 import { escapeHtml } from '@/shared/html'
 import { formatMoney } from '@/shared/money'
 import type { Drawer } from '@/terminal/cashup/drawer'
@@ -28,14 +29,9 @@ export function durationText({ shift, countedAt }: Pick<Drawer, 'shift' | 'count
   return `${Math.floor(minutes / 60)}h ${String(minutes % 60).padStart(2, '0')}m`
 }
 
-export function shiftReportSlip(businessName: string, title: string, report: ShiftReport): Slip {
-  const { drawer, methods, refunds, products } = report
-  const head = [
-    title,
-    `Shift started ${slipDate(new Date(drawer.shift.openedAt))}`,
-    `Duration ${durationText(drawer)}`,
-  ]
-  const parts: SlipRow[][] = [
+/** The same figures for every paper, in the order in which they are read. */
+function partsOf({ drawer, methods, refunds, products }: ShiftReport): SlipRow[][] {
+  return [
     [
       ['Transactions', String(drawer.txCount)],
       ['TOTAL REVENUE', formatMoney(drawer.total)],
@@ -63,6 +59,27 @@ export function shiftReportSlip(businessName: string, title: string, report: Shi
         ],
       ),
   ]
+}
+
+/** For a page of A4, and for who gets it by mail. */
+export const shiftReportTable = (report: ShiftReport): ReportTableSpec => ({
+  columns: [
+    { key: 'label', label: 'Summary' },
+    { key: 'value', label: '', align: 'right' },
+  ],
+  rows: partsOf(report)
+    .flat()
+    .flatMap(([label, value]) => (value ? [{ label, value }] : [])),
+})
+
+export function shiftReportSlip(businessName: string, title: string, report: ShiftReport): Slip {
+  const { drawer } = report
+  const head = [
+    title,
+    `Shift started ${slipDate(new Date(drawer.shift.openedAt))}`,
+    `Duration ${durationText(drawer)}`,
+  ]
+  const parts = partsOf(report)
   return {
     jobName: 'Tillora Shift Report',
     commands: [

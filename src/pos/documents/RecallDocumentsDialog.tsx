@@ -55,7 +55,7 @@ function Documents({ branchId }: { branchId: string }) {
         <div className="flex flex-wrap gap-2">
           <SearchBox
             aria-label="Search documents"
-            placeholder="Search order #, waiter, patron..."
+            placeholder="Search order #, payment, patron..."
             keyboardTitle="Search Documents"
             value={text}
             onChange={setText}

@@ -8,12 +8,12 @@ import type { CachedPayout } from '@/terminal/cashup/drawerPayouts'
 import { Button } from '@/ui/Button'
 import { notify } from '@/ui/toast'
 import { useTill } from '../till/useTill'
-import { formOf, isCounted, type PayoutAccounts, payoutSlip } from './payouts'
+import { formOf, isCounted, type PayoutAccounts, payoutSlip, readPayoutAccounts } from './payouts'
 import { VoidPayoutQuestion } from './VoidPayoutQuestion'
 
 interface DrawerPayoutsListProps {
   payouts: readonly CachedPayout[]
-  /** For the names on a slip that is printed again. */
+  /** For the names on a slip that is printed again. Without them they are read when it is. */
   accounts?: PayoutAccounts
   /** Called after a pay-out was voided. */
   onChanged?: () => void
@@ -37,7 +37,8 @@ export function DrawerPayoutsList({ payouts, accounts, onChanged, onEdit, isBusy
 
   async function reprint(payout: CachedPayout) {
     try {
-      await printPayoutSlip(payoutSlip(till, formOf(payout), payout, accounts))
+      const named = accounts ?? (await readPayoutAccounts(payout.branch_id).catch(() => undefined))
+      await printPayoutSlip(payoutSlip(till, formOf(payout), payout, named))
     } catch (error) {
       notify.error(failureText(error, 'Could not reprint slip'))
     }

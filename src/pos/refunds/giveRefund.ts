@@ -82,7 +82,7 @@ export async function giveRefund(till: Till, chosen: ChosenRefund): Promise<Refu
   if (answer.isStranger) {
     notify.error('Terminal not linked for refunds', {
       description:
-        "This terminal isn't linked for refunds on this branch. In Settings → Terminals, re-bind this terminal, then try the refund again.",
+        "The server doesn't know this device as the terminal any more. Log out, sign in to the terminal again, then try the refund again.",
     })
   } else {
     notify.error(`Refund failed: ${answer.error}`)

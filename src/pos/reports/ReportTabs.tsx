@@ -4,7 +4,7 @@ import { formatMoney } from '@/shared/money'
 import { EmptyState } from '@/ui/EmptyState'
 import { Facts } from '@/ui/Facts'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
-import { averageOf, breakdownOf, discountText, methodLabel } from './reportKinds'
+import { averageSale, breakdownOf, discountText, methodLabel } from './reportKinds'
 import type { SalesReport } from './salesReport'
 
 interface TabProps {
@@ -17,7 +17,7 @@ export function SalesSummary({ report }: TabProps) {
     ['Transactions', totals.count],
     ['Total Sales', formatMoney(totals.total)],
     ['VAT', formatMoney(totals.vat)],
-    ['Avg Basket', formatMoney(averageOf(totals.total, totals.count))],
+    ['Avg Basket', formatMoney(averageSale(totals))],
   ]
   return (
     <div className="grid gap-6 pt-2">
@@ -81,13 +81,13 @@ export function StaffReport({ report: { staff } }: TabProps) {
   if (staff.length === 0) return <Nothing />
   return (
     <Ranking words={['Rank', 'Staff']} figures={['Tx', 'Total', 'Avg Basket', 'Discounts']}>
-      {staff.map(({ id, name, count, total, discount }, at) => (
+      {staff.map(({ id, name, count, orders, total, discount }, at) => (
         <TableRow key={id}>
           <TableCell>{at + 1}</TableCell>
           <TableCell>{name ?? 'Unknown'}</TableCell>
           <TableCell numeric>{count}</TableCell>
           <TableCell numeric>{formatMoney(total)}</TableCell>
-          <TableCell numeric>{formatMoney(averageOf(total, count))}</TableCell>
+          <TableCell numeric>{formatMoney(averageSale({ total, count, orders }))}</TableCell>
           <TableCell numeric>{discountText(discount)}</TableCell>
         </TableRow>
       ))}

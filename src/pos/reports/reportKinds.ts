@@ -23,6 +23,12 @@ export const discountText = (amount: number): string => `-${formatMoney(amount)}
 
 export const averageOf = (total: number, count: number): number => (count === 0 ? 0 : total / count)
 
+/** What a customer spends at a time. Receipts that only give money back are no sales. */
+export function averageSale({ total, count, orders }: Record<'total' | 'count' | 'orders', number>): number {
+  // A backend of the release before this doesn't tell.
+  return averageOf(total, Number.isFinite(orders) ? orders : count)
+}
+
 export const sumOf = (amounts: readonly number[]): number =>
   roundCents(amounts.reduce((sum, amount) => sum + amount, 0))
 

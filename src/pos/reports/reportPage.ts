@@ -4,6 +4,7 @@ import { escapeHtml } from '@/shared/html'
 import { formatMoney } from '@/shared/money'
 import {
   averageOf,
+  averageSale,
   breakdownOf,
   discountText,
   REPORTS,
@@ -38,7 +39,7 @@ const CONTENTS: Record<ReportKind, (report: SalesReport) => Content> = {
         ['Transactions', String(totals.count)],
         ['Total Sales', formatMoney(totals.total)],
         ['VAT (15%)', formatMoney(totals.vat)],
-        ['Avg Basket', formatMoney(averageOf(totals.total, totals.count))],
+        ['Avg Basket', formatMoney(averageSale(totals))],
       ],
       tables: [
         {
@@ -105,12 +106,12 @@ const CONTENTS: Record<ReportKind, (report: SalesReport) => Content> = {
         {
           heading: 'Staff Performance Ranking',
           head: ['Rank', 'Staff Member', 'Transactions', 'Total Sales', 'Avg Basket', 'Discounts Given'],
-          rows: staff.map(({ name, count, total, discount }, at) => [
+          rows: staff.map(({ name, count, orders, total, discount }, at) => [
             String(at + 1),
             name ?? 'Unknown',
             String(count),
             formatMoney(total),
-            formatMoney(averageOf(total, count)),
+            formatMoney(averageSale({ total, count, orders })),
             discountText(discount),
           ]),
           total: [String(count), formatMoney(total), '', ''],

@@ -15,7 +15,7 @@ import {
 import { escapeHtml } from '@/shared/html'
 import { formatMoney } from '@/shared/money'
 import {
-  averageOf,
+  averageSale,
   breakdownOf,
   methodLabel,
   REPORTS,
@@ -39,7 +39,7 @@ const CONTENTS: Record<ReportKind, (report: SalesReport) => Part[]> = {
       { rows: breakdownOf(report).map(([label, amount]) => [label.replace(/ \(.*/, ''), amount]) },
       'rule',
       bold(['TOTAL', formatMoney(totals.total)]),
-      { rows: [['Avg Basket', formatMoney(averageOf(totals.total, totals.count))]] },
+      { rows: [['Avg Basket', formatMoney(averageSale(totals))]] },
       'rule',
       { heading: 'By Payment Method' },
       { rows: methods.map((method) => [methodLabel(method), formatMoney(method.total)]) },

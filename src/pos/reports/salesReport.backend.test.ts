@@ -101,9 +101,18 @@ it('takes goods that came back off those that were sold', async () => {
   await shop.ask('sync_sale', { item: sale() })
   await shop.ask('sync_sale', { item: returnedBread() })
   const cola = { name: 'Cola', quantity: 2, revenue: 20 }
-  expect((await read()).products).toMatchObject([cola, { name: 'Brown bread', quantity: 0, revenue: 0 }])
+  // Averages go by what was sold: here one sale, however often something comes back.
+  expect(await read()).toMatchObject({
+    products: [cola, { name: 'Brown bread', quantity: 0, revenue: 0 }],
+    totals: { count: 2, orders: 1 },
+    staff: [{ count: 2, orders: 1 }],
+  })
   await sellOffline(returnedBread())
-  expect((await read()).products).toMatchObject([cola, { name: 'Brown bread', quantity: -1, revenue: -18 }])
+  expect(await read()).toMatchObject({
+    products: [cola, { name: 'Brown bread', quantity: -1, revenue: -18 }],
+    totals: { count: 3, orders: 1 },
+    staff: [{ count: 3, orders: 1 }],
+  })
 })
 
 it('files a sale under the day that its day end has given it', async () => {
@@ -115,7 +124,7 @@ it('files a sale under the day that its day end has given it', async () => {
 
 it('prints names as text and figures whole', () => {
   const report: SalesReport = {
-    totals: { count: 0, total: 0, subtotal: 0, vat: 0, discount: 0, tips: 0 },
+    totals: { count: 0, orders: 0, total: 0, subtotal: 0, vat: 0, discount: 0, tips: 0 },
     methods: [{ method: 'cash', count: 0, total: 0 }],
     products: [
       {

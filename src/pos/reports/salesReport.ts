@@ -102,7 +102,7 @@ async function salesOnDevice(branchId: string, days: Days, waiting: readonly Que
 type Sums = Omit<SalesReport, 'isOffline'>
 
 const NOTHING_SOLD: Sums = {
-  totals: { count: 0, total: 0, subtotal: 0, vat: 0, discount: 0, tips: 0 },
+  totals: { count: 0, orders: 0, total: 0, subtotal: 0, vat: 0, discount: 0, tips: 0 },
   methods: [],
   products: [],
   staff: [],
@@ -121,7 +121,9 @@ export function addSales(known: Sums, sales: readonly Sold[], { catalogue, waite
   const staff = groupsOf(known.staff, ({ id }) => id ?? '')
   const listed = new Map(sales.length > 0 ? catalogue.map((row) => [row.product_id, row.product]) : [])
   for (const { sale, lines } of sales) {
-    const amounts = { count: 1, total: sale.total_amount ?? 0, discount: sale.discount_amount ?? 0 }
+    const total = sale.total_amount ?? 0
+    const sells = total > 0 || lines.some(({ subtotal }) => (subtotal ?? 0) > 0)
+    const amounts = { count: 1, orders: sells ? 1 : 0, total, discount: sale.discount_amount ?? 0 }
     add(totals, {
       ...amounts,
       subtotal: sale.subtotal ?? 0,
@@ -129,10 +131,10 @@ export function addSales(known: Sums, sales: readonly Sold[], { catalogue, waite
       tips: sale.tip_amount ?? 0,
     })
     const method = sale.payment_method?.toLowerCase() ?? 'unknown'
-    add(methods(method, { method, count: 0, total: 0 }), { count: 1, total: amounts.total })
+    add(methods(method, { method, count: 0, total: 0 }), { count: 1, total })
     const id = sale.waiter_id ?? sale.user_id ?? null
     const name = waiters.find((person) => person.id === id)?.full_name ?? null
-    add(staff(id ?? '', { id, name, count: 0, total: 0, discount: 0 }), amounts)
+    add(staff(id ?? '', { id, name, count: 0, orders: 0, total: 0, discount: 0 }), amounts)
     for (const line of lines) {
       const { sku = null, category = null, name } = listed.get(line.product_id ?? '') ?? {}
       const product = { id: line.product_id ?? null, name: name ?? line.product_name ?? null }

@@ -17,6 +17,8 @@ interface ReportActionsProps {
   reportTitle?: string
   /** Icons only. */
   compact?: boolean
+  /** Off where nobody is signed in who may send reports: a mail goes out in his name. */
+  canMail?: boolean
   className?: string
 }
 
@@ -55,7 +57,7 @@ function Action({ name, text, children, ...props }: ActionProps) {
 
 /** What every report can be made into. */
 export function ReportActions(props: ReportActionsProps) {
-  const { printContainerId, reportTitle = 'Report', compact = false, className } = props
+  const { printContainerId, reportTitle = 'Report', compact = false, canMail = true, className } = props
   const [generating, setGenerating] = useState(false)
   const [isMailing, setMailing] = useState(false)
 
@@ -89,9 +91,11 @@ export function ReportActions(props: ReportActionsProps) {
       >
         <FileDown />
       </Action>
-      <Action name="Email report" text={!compact && 'Email'} onClick={() => setMailing(true)}>
-        <Mail />
-      </Action>
+      {canMail && (
+        <Action name="Email report" text={!compact && 'Email'} onClick={() => setMailing(true)}>
+          <Mail />
+        </Action>
+      )}
       {isMailing && (
         <EmailReportDialog
           containerId={printContainerId}

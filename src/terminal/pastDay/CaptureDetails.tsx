@@ -81,8 +81,8 @@ export function CaptureDetails(props: CaptureDetailsProps) {
             <Alert variant="warning" title={<>Branch Day-End already completed for {day}</>}>
               <p>
                 HDC cannot be activated for a closed day. Reopen the Branch Day-End for {day} from{' '}
-                <strong>More → Day-End Reports → Reopen</strong>, then return here to capture historical sales
-                onto that day.
+                <strong>More → Reports → Day-End</strong>, then return here to capture historical sales onto
+                that day.
               </p>
             </Alert>
           )}

@@ -9,7 +9,9 @@ import { sastDateString } from '../../src/shared/tradingDay'
 import { playFriday } from '../schema/reports/friday'
 import { type Backend, clientFor, messagesTo, newTenant, type Person, startTestBackend } from '../testing'
 import type { Message } from './assistant/conversation'
+import { findHelp } from './assistant/help'
 import { modelOf, private_, replyWith, taskFor } from './assistant/model'
+import { findForVisitor } from './assistant/visitors'
 import type { AskCall } from './runtime/define'
 
 let backend: Backend
@@ -183,6 +185,33 @@ it('finds passages and pages, and opens a ticket that is answered by mail', asyn
   ).toEqual([])
 })
 
+it.each([
+  ['What does the Build plan cost per month?', /Build: R\s?1\s499\.00 a month/],
+  ['How much for 2 tills?', /Starter: .*1 store, 2 terminals/],
+  ['Is VAT included in the price?', /without VAT/],
+  ['Does it work when there is load shedding?', /keep selling without internet/],
+  ['I have a coffee shop, is this for me?', /coffee shops, bakeries/],
+  ['Can I run 3 shops?', /a chain of hundreds/],
+  ['Do I need a credit card?', /no card/],
+  // What only sounds like one of them.
+  ['What are the sales of Padstal this month?', /That I don’t know/],
+  ['Can I use my own card machine?', /That I don’t know/],
+])('answers a visitor who asks: %s', async (question, answer) => {
+  const found = await findForVisitor(rowsOf as AskCall<unknown>['read'], question)
+  expect(found.text).toMatch(answer)
+})
+
+it.each([
+  ['How do I do a stock take?', 'Counting your stock'],
+  ['How do I void a sale?', 'Giving a refund'],
+  ['How do I log in to the till?', 'Signing a till in'],
+  ['How do I receive stock?', 'Receiving a delivery'],
+  ['Where do I see my VAT?', 'The books and your VAT return'],
+])('finds the article for who asks in his own words: %s', async (question, title) => {
+  const found = await findHelp(rowsOf as AskCall<unknown>['read'], { question, portal: 'customer' })
+  expect(found.source).toBe(title)
+})
+
 it('tells sales once of each visitor, and lets him change no other ticket', async () => {
   const unknown = await ask('zippie-chat', { ...said('Can you cater my wedding?'), visitor_info: VISITOR })
   expect(unknown.text).toContain('passed your question on')
@@ -251,6 +280,19 @@ it('lets a model word what was found, without anything private', async () => {
     { feature: 'zippie-chat', tenant_id: null },
     { feature: 'zippie-help', tenant_id: person.tenant },
   ])
+})
+
+it('pays for no longer conversation or answer than people have', async () => {
+  useModel()
+  const line = `data: ${JSON.stringify({ choices: [{ delta: { content: 'word '.repeat(500) } }] })}\n`
+  says = Array(20).fill(new TextEncoder().encode(line))
+  const flood = 'price '.repeat(50_000)
+  const { text } = await ask('zippie-chat', {
+    ...said(flood, flood, flood, flood, 'What does it cost?'),
+    visitor_info: { ...VISITOR, email: 'flood@example.co.za' },
+  })
+  expect(got[0]!.length).toBeLessThan(10_000)
+  expect(text.length).toBeLessThan(8_000)
 })
 
 it('puts the names back that a model got as numbers, and does without it when it fails', async () => {

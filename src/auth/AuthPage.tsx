@@ -121,7 +121,6 @@ export default function AuthPage() {
   return (
     <AuthFrame title="Welcome Back" text="Sign in to your Tillora account">
       <SignInForm
-        key={confirmed}
         email={confirmed}
         busy={phase === 'busy' || phase === 'leaving'}
         during={during}

@@ -1,4 +1,4 @@
-import { type FormEvent, lazy, Suspense, useRef, useState } from 'react'
+import { type FormEvent, lazy, Suspense, useEffect, useRef, useState } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { Button } from '@/ui/Button'
 import { notify } from '@/ui/toast'
@@ -30,6 +30,14 @@ export function SignInForm({ email, busy, during, onSignedIn }: SignInFormProps)
   const [token, setToken] = useState<string | null>(null)
   const [unconfirmed, setUnconfirmed] = useState<string | null>(null)
   const needsToken = !isDesktopShell()
+
+  // It comes a moment after the page, when a password may already stand in its field.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the fields are always those of this form
+  useEffect(() => {
+    if (!email || fieldOf('email').value) return
+    fieldOf('email').value = email
+    fieldOf('password').focus()
+  }, [email])
 
   const readEmail = () => fieldOf('email').value.trim()
 
@@ -97,8 +105,7 @@ export function SignInForm({ email, busy, during, onSignedIn }: SignInFormProps)
         autoComplete="username"
         autoCapitalize="none"
         spellCheck={false}
-        defaultValue={email}
-        autoFocus={!email}
+        autoFocus
         required
         placeholder="you@company.co.za"
       />
@@ -109,7 +116,6 @@ export function SignInForm({ email, busy, during, onSignedIn }: SignInFormProps)
           type="password"
           name="password"
           autoComplete="current-password"
-          autoFocus={Boolean(email)}
           required
           placeholder="••••••••"
           className="placeholder:text-mark"

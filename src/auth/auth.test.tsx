@@ -10,6 +10,7 @@ import MfaCodeDialog from './MfaCodeDialog'
 import { PhoneNumberStep } from './PhoneNumberStep'
 import { getPublicOrigin } from './publicOrigin'
 import { returnPathOf } from './returnPath'
+import { SignInForm } from './SignInForm'
 
 const signInWithPassword = vi.hoisted(() => vi.fn())
 vi.mock('./arrival', async (original) => ({
@@ -59,6 +60,15 @@ it.each([
   vi.stubEnv('VITE_PRODUCTION_ORIGIN', 'https://tillora.example')
   vi.stubEnv('VITE_PREVIEW_HOSTS', 'preview.example')
   expect(getPublicOrigin({ origin: page, hostname: page.split('//')[1]! })).toBe(origin)
+})
+
+it('keeps the password that was typed while an address was being confirmed', async () => {
+  const props = { busy: false, during: vi.fn(), onSignedIn: vi.fn() }
+  const { rerender } = render(<SignInForm {...props} />)
+  await userEvent.type(screen.getByLabelText('Password'), 'koeksister')
+  rerender(<SignInForm {...props} email="naledi@example.co.za" />)
+  expect(screen.getByLabelText('Email')).toHaveValue('naledi@example.co.za')
+  expect(screen.getByLabelText('Password')).toHaveValue('koeksister')
 })
 
 describe('the bot check on the published site', () => {

@@ -7,6 +7,10 @@ import { type Hidden, hideFrom } from './hiding'
 const PATIENCE_MS = 60_000
 /** Enough to know what "it" means in a question. */
 const REMEMBERED = 6
+/** Of each earlier message. The page sends them, so a stranger could make them as long as he likes, and a model is paid by the word. */
+const LONGEST_REMEMBERED = 1_000
+/** A few plain sentences are far shorter. Who talks the model into more doesn't get it. */
+const LONGEST_ANSWER = 4_000
 
 /** What was found for a question. It is the whole answer where no model is set. */
 export interface Found {
@@ -67,7 +71,11 @@ export async function taskFor(
   const notes = found.text.replace(PRIVATE, (_, name: string) => `{${names.push(name)}}`)
   // It begins with what the person said: our own greeting names him.
   const recent = conversation.slice(conversation.findIndex(({ role }) => role === 'user')).slice(-REMEMBERED)
-  const texts = await hideFrom(read, recent.map(textOf), { ...hidden, known: `${hidden.known}\n${notes}` })
+  const earlier = recent.slice(0, -1).map((message) => textOf(message).slice(0, LONGEST_REMEMBERED))
+  const texts = await hideFrom(read, [...earlier, question.text], {
+    ...hidden,
+    known: `${hidden.known}\n${notes}`,
+  })
   const said = recent.map(({ role }, at) => ({ role, content: texts[at] as unknown }))
   if (question.picture) {
     const content = [
@@ -100,7 +108,7 @@ async function* asItIs(text: string): AsyncGenerator<string, void> {
 
 /** Begins when the reply is read, by when the function's transaction is over. */
 async function* worded({ model, body, names }: Task, plain: string): AsyncGenerator<string, void> {
-  let said = false
+  let said = 0
   try {
     const response = await fetch(model.address, {
       method: 'POST',
@@ -110,8 +118,10 @@ async function* worded({ model, body, names }: Task, plain: string): AsyncGenera
     })
     if (!response.ok || !response.body) throw new Error(`status ${response.status}`)
     for await (const text of withNames(fragmentsOf(response.body), names)) {
-      said = true
+      said += text.length
       yield text
+      // Leaving the loop ends the request, and with it what is paid for.
+      if (said > LONGEST_ANSWER) return
     }
     if (said) return
   } catch (error) {

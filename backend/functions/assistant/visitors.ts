@@ -1,6 +1,7 @@
 import { money } from '../../../src/shared/officeText'
 import { planOffer } from '../../../src/shared/planOffer'
 import { FAQ_ITEMS } from '../../../src/site/content/faq'
+import { PLAN_BULLETS } from '../../../src/site/content/plans'
 import type { Sql } from '../../db/database'
 import type { AskCall } from '../runtime/define'
 import { Refusal } from '../runtime/define'
@@ -12,7 +13,18 @@ import type { Found } from './model'
 type ListedPlan = Parameters<typeof planOffer>[0] & { name: string }
 
 const PRICES =
-  'price prices pricing price list cost costs much fee fees subscription plan plans monthly month pay expensive'
+  'price, pricing, price list, cost, fee, subscription, plan, package, pay, expensive, cheap, vat included, yearly, annual, year, till, terminal'
+
+function priceOf(plan: ListedPlan): string {
+  const offers = [planOffer(plan, 'monthly'), planOffer(plan, 'yearly')]
+  if (!offers[0]) return 'on request'
+  const said = offers.map(
+    (offer) =>
+      offer &&
+      (offer.price ? `${money(offer.price)} a ${offer.cycle === 'monthly' ? 'month' : 'year'}` : 'free'),
+  )
+  return [...new Set(said)].filter(Boolean).join(' or ')
+}
 
 async function prices(read: AskCall<unknown>['read']): Promise<Passage[]> {
   const plans = await read<ListedPlan>(
@@ -20,29 +32,32 @@ async function prices(read: AskCall<unknown>['read']): Promise<Passage[]> {
      where is_active and not is_hidden order by sort_order, name`,
   )
   const lines = plans.map((plan) => {
-    const offer = planOffer(plan, 'monthly')
-    if (!offer) return `${plan.name}: on request`
-    const { price, cycle } = offer
-    return `${plan.name}: ${price ? `${money(price)} a ${cycle === 'monthly' ? 'month' : 'year'}` : 'free'}`
+    const includes = PLAN_BULLETS[plan.slug ?? '']?.[0]
+    return `${plan.name}: ${priceOf(plan)}${includes ? ` (${includes})` : ''}`
   })
   if (!lines.length) return []
   return [
     {
       title: 'Prices',
-      words: PRICES,
+      words: [PRICES, ...plans.map(({ name }) => name)].join(', '),
       text: `Our plans, without VAT:\n${lines.map((line) => `- ${line}`).join('\n')}`,
     },
   ]
 }
 
-export const WHAT_VISITORS_ASK = FAQ_ITEMS.map(({ q, a }): Passage => ({ title: q, text: a }))
+export const WHAT_VISITORS_ASK = FAQ_ITEMS.map(({ q, a, words }): Passage => ({ title: q, text: a, words }))
+
+/** How many, and for how long, changes no answer. */
+const AMOUNTS = /\b(per|a|each|every) (month|year|store|shop|till)\b|\bmonthly\b|\b\d{1,3}\b/gi
 
 /** Answers a visitor from the frequent questions and the price list. */
 export async function findForVisitor(read: AskCall<unknown>['read'], question: string): Promise<Found> {
   if (isSmallTalk(question)) {
     return { text: 'Ask me what Tillora does, for whom, and what it costs.', source: 'Small talk' }
   }
-  const [passage] = await answering(read, question, [...WHAT_VISITORS_ASK, ...(await prices(read))])
+  // "How much" alone asks for a price, and what follows says for what.
+  const asked = question.replace(/\bhow much\b/gi, 'price').replace(AMOUNTS, ' ')
+  const [passage] = await answering(read, asked, [...WHAT_VISITORS_ASK, ...(await prices(read))])
   if (passage) return { text: passage.text, source: passage.title }
   return {
     text: 'That I don’t know. I have passed your question on to our team: they answer at the e-mail address that you gave.',

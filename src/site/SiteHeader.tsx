@@ -1,5 +1,5 @@
 import { Menu, X } from 'lucide-react'
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import { logoWhiteBlueUrl } from './brand'
 import { SiteLink } from './SiteLink'
@@ -58,7 +58,19 @@ export function SiteHeader({ current, signInFromMenu, children }: SiteHeaderProp
   const scrolled = useScrolled()
   const [menuOpen, setMenuOpen] = useState(false)
   useStillPage(menuOpen)
+  const toggle = useRef<HTMLButtonElement>(null)
   const close = () => setMenuOpen(false)
+
+  useEffect(() => {
+    if (!menuOpen) return
+    const leave = ({ key }: KeyboardEvent) => {
+      if (key !== 'Escape') return
+      setMenuOpen(false)
+      toggle.current!.focus()
+    }
+    window.addEventListener('keydown', leave)
+    return () => window.removeEventListener('keydown', leave)
+  }, [menuOpen])
 
   return (
     <header
@@ -96,6 +108,7 @@ export function SiteHeader({ current, signInFromMenu, children }: SiteHeaderProp
           </SiteLink>
           {children}
           <button
+            ref={toggle}
             type="button"
             aria-label={menuOpen ? 'Close menu' : 'Open menu'}
             aria-expanded={menuOpen}

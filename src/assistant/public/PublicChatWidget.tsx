@@ -14,10 +14,22 @@ export default function PublicChatWidget() {
   const [open, setOpen] = useState(false)
   const [typed, setTyped] = useState(NOBODY)
   const chat = useChat()
+  const launcher = useRef<HTMLButtonElement>(null)
+  const wasOpen = useRef(false)
+  useEffect(() => {
+    if (wasOpen.current && !open) launcher.current!.focus()
+    wasOpen.current = open
+  }, [open])
+
+  function close() {
+    setOpen(false)
+    chat.end()
+  }
 
   if (!open) {
     return (
       <button
+        ref={launcher}
         type="button"
         data-theme="navy"
         aria-label="Chat with Zippi"
@@ -33,6 +45,7 @@ export default function PublicChatWidget() {
     <section
       data-theme="white"
       aria-label="Zippi"
+      onKeyDown={({ key }) => key === 'Escape' && close()}
       className="fixed right-4 bottom-4 z-40 flex h-130 max-h-[calc(100dvh-4rem)] w-95 max-w-[calc(100vw-2rem)] flex-col overflow-hidden rounded-lg border border-border bg-card text-foreground shadow-popup"
     >
       <header data-theme="navy" className="flex items-center gap-3 bg-background p-3 text-foreground">
@@ -41,15 +54,7 @@ export default function PublicChatWidget() {
           Zippi
           <span className="block font-normal text-muted-foreground text-xs">Tillora Assistant</span>
         </h2>
-        <Button
-          variant="ghost"
-          size="icon"
-          aria-label="Close chat"
-          onClick={() => {
-            setOpen(false)
-            chat.end()
-          }}
-        >
+        <Button variant="ghost" size="icon" aria-label="Close chat" onClick={close}>
           <X />
         </Button>
       </header>
@@ -115,6 +120,7 @@ function VisitorForm({ typed, onType, onStart }: VisitorFormProps) {
           <Label htmlFor={`chat-${name}`}>{label}</Label>
           <Input
             id={`chat-${name}`}
+            autoFocus={name === 'name'}
             value={typed[name]}
             onValueChange={(text) => onType({ ...typed, [name]: text })}
             {...field}

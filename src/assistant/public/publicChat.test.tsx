@@ -23,6 +23,7 @@ it('asks who is there, answers, apologises, and closes at once', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   render(<PublicChatWidget />)
   press('Chat with Zippi')
+  expect(screen.getByLabelText('Full Name *')).toHaveFocus()
   press('Start Chat')
   expect(screen.getByRole('alert').textContent).toBe('Please fill in all fields to continue.')
   type('Full Name *', 'Thandi Nkosi')
@@ -46,7 +47,7 @@ it('asks who is there, answers, apologises, and closes at once', async () => {
   press('Send')
   await screen.findByText(/^Sorry, I'm having a moment!/)
   press('Close chat')
-  screen.getByRole('button', { name: 'Chat with Zippi' })
+  expect(screen.getByRole('button', { name: 'Chat with Zippi' })).toHaveFocus()
   expect(sent).toMatchObject([
     { conversation_id: null, messages: [{ role: 'assistant' }, { role: 'user', content: 'Price?' }] },
     { conversation_id: 'c1' },

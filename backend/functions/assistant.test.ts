@@ -5,8 +5,9 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { ANALYTICS_SUGGESTED_PROMPTS } from '../../src/assistant/help/messages'
 import { money } from '../../src/shared/officeText'
 import { fragmentsOf } from '../../src/shared/replyStream'
-import { sastDateString } from '../../src/shared/tradingDay'
+import { addDays, sastDateString } from '../../src/shared/tradingDay'
 import { playFriday } from '../schema/reports/friday'
+import { TRAINING_TENANT_ID } from '../seed/demonstration/training'
 import { type Backend, clientFor, messagesTo, newTenant, type Person, startTestBackend } from '../testing'
 import type { Message } from './assistant/conversation'
 import { findHelp } from './assistant/help'
@@ -120,6 +121,20 @@ it('tells each person the figure of his own report', async () => {
   expect(await answerTo(tenant.people.branch_manager)).toContain(`**${money(0)}** in 0 orders`)
 })
 
+it('tells who trains in the demonstration what was sold there', async () => {
+  const owner = await seeded('owner@demo.tillora.test')
+  const company = { _customer_id: TRAINING_TENANT_ID }
+  const today = sastDateString()
+  const client = await clientFor(backend, owner)
+  const { data: sales } = await client
+    .rpc('company_sales', { ...company, _from: addDays(today, -6), _to: today, _days: 7 })
+    .throwOnError()
+  expect((sales as { days: unknown[] }).days).not.toEqual([])
+  expect((await client.rpc('day_end_status', { ...company, _days: 1 })).data).not.toEqual([])
+  const question = { ...said('What were the total sales this month?'), tenant_id: TRAINING_TENANT_ID }
+  expect((await ask('ask-tillora', question, owner)).text).toContain('Sales from')
+})
+
 it('answers what its prompts ask, and nothing that only sounds like it', async () => {
   const { people, id } = await newTenant(backend)
   const answerTo = async (
@@ -210,6 +225,15 @@ it.each([
 ])('finds the article for who asks in his own words: %s', async (question, title) => {
   const found = await findHelp(rowsOf as AskCall<unknown>['read'], { question, portal: 'customer' })
   expect(found.source).toBe(title)
+})
+
+it('takes any address and any character', async () => {
+  const person = await seeded('owner@demo.tillora.test')
+  for (const page_context of ['//', '/\\[?tab=pos', '/%?#']) {
+    expect((await ask('zippie-help', { ...said('Hi'), page_context }, person)).status).toBe(200)
+  }
+  const visit = await ask('zippie-chat', { ...said('Does it pri\0nt?'), visitor_info: VISITOR })
+  expect(visit).toMatchObject({ status: 400, text: expect.stringContaining('character') })
 })
 
 it('tells sales once of each visitor, and lets him change no other ticket', async () => {

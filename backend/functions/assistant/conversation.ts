@@ -54,8 +54,8 @@ export function questionIn(conversation: readonly Message[]): Question | Refusal
 
 /** A page by its path and tab. What else its address holds may open something, such as the code in a link. */
 export function placeOf(address: string | null | undefined): string | null {
-  if (!address?.startsWith('/')) return null
-  const { pathname, searchParams } = new URL(address, 'http://page')
-  const tab = searchParams.get('tab')
+  const [pathname, search] = address?.split(/[?#]/) ?? []
+  if (!pathname?.startsWith('/')) return null
+  const tab = new URLSearchParams(search).get('tab')
   return /^[\w-]+$/.test(tab ?? '') ? `${pathname}?tab=${tab}` : pathname
 }

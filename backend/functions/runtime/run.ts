@@ -36,7 +36,14 @@ export async function runFunction(
   // The body is read before the transaction begins: a slow line must not hold the database.
   const body = await request.arrayBuffer()
   const given = inputOf(request, body)
-  const answer = await askFirst(context, definition, { caller, given, request, address })
+  let answer: unknown
+  try {
+    answer = await askFirst(context, definition, { caller, given, request, address })
+  } catch (error) {
+    const refusal = error instanceof HttpError ? undefined : refusalOf(error)
+    if (!refusal) throw error
+    return refusal
+  }
 
   const work = async (sql: Sql): Promise<Response> => {
     await actFor(sql, caller)

@@ -286,3 +286,10 @@ begin
 end $$;
 create trigger decide_request after insert on approval_actions
   for each row execute function decide_request();
+
+-- Does a store count in the figures of its company? One that is there for trying things doesn't, except where the whole company is.
+create function internal.counts_in_figures(_branch branches) returns boolean
+language sql stable set search_path = public as $$
+  select not _branch.is_sandbox
+    and (not _branch.is_demo or exists (select from customers where id = _branch.customer_id and is_demo))
+$$;

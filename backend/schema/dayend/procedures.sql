@@ -240,7 +240,7 @@ declare
   _branches constant uuid[] := array(
     select id from branches
     where id = any (access.branches())
-      and (id = _branch_id or _branch_id is null and customer_id = _customer_id and is_active and not is_sandbox and not is_demo));
+      and (id = _branch_id or _branch_id is null and customer_id = _customer_id and is_active and internal.counts_in_figures(branches)));
   -- A month is the longest that screens show, and each day more takes its time.
   _shown constant integer := least(greatest(_days, 1), 31);
   _until constant date := internal.day_of(now());

@@ -12,7 +12,7 @@ language sql stable set search_path = public as $$
   select array(
     select id from branches
     where customer_id = _customer_id and id = any (access.branches('manager', '{view_analytics}'))
-      and case when _branch_id is null then not is_sandbox and not is_demo else id = _branch_id end)
+      and case when _branch_id is null then internal.counts_in_figures(branches) else id = _branch_id end)
 $$;
 
 -- A report, and how many sales in it came late and wait for a manager's decision.

@@ -780,7 +780,7 @@ declare
   _branches constant uuid[] := array(
     select id from branches
     where customer_id = _customer_id and id = any (access.branches())
-      and is_active and not is_sandbox and not is_demo);
+      and is_active and internal.counts_in_figures(branches));
 begin
   if access.caller() is null then
     raise exception 'permission denied for the sales of companies' using errcode = '42501';

@@ -16,7 +16,7 @@ export default function ConsentCard({ onChoose }: { onChoose: (choice: CookieCho
     <section
       data-tillora-cookie-consent
       aria-labelledby="cookie-preferences"
-      className="fixed inset-x-3 bottom-[calc(var(--foot)+0.75rem)] z-40 mx-auto grid max-w-2xl animate-rise gap-3 rounded-lg border bg-card p-4 text-card-foreground text-sm shadow-popup max-sm:gap-2 max-sm:p-3"
+      className="fixed inset-x-3 bottom-[calc(var(--foot)+0.75rem)] z-40 mx-auto grid max-h-[75dvh] max-w-2xl animate-rise grid-cols-1 gap-3 overflow-y-auto rounded-lg border bg-card p-4 text-card-foreground text-sm shadow-popup max-sm:gap-2 max-sm:p-3"
     >
       <header className="-my-1 flex items-center gap-2">
         <Cookie aria-hidden className="size-5 text-primary" />

@@ -222,6 +222,10 @@ it.each([
   ['How do I log in to the till?', 'Signing a till in'],
   ['How do I receive stock?', 'Receiving a delivery'],
   ['Where do I see my VAT?', 'The books and your VAT return'],
+  ['How do I train my staff?', 'Practising without consequences'],
+  ['How do I change my logo?', 'Your logo and details on the slip'],
+  ['How do I add a supplier?', 'Receiving a delivery'],
+  ['What happens if the internet goes down?', 'Selling without a network'],
 ])('finds the article for who asks in his own words: %s', async (question, title) => {
   const found = await findHelp(rowsOf as AskCall<unknown>['read'], { question, portal: 'customer' })
   expect(found.source).toBe(title)

@@ -17,7 +17,7 @@ const CATEGORIES: Category[] = [
     name: 'Getting started',
     icon: 'Rocket',
     description: 'From the first sign-in to the first sale',
-    articles: ['getting-started', 'navigating-the-back-office', 'new-words'],
+    articles: ['getting-started', 'practising', 'navigating-the-back-office', 'new-words'],
   },
   {
     name: 'At the till',
@@ -31,6 +31,7 @@ const CATEGORIES: Category[] = [
       'refunds',
       'wrong-payment-type',
       'selling-without-network',
+      'members-and-points',
     ],
   },
   {
@@ -67,7 +68,7 @@ const CATEGORIES: Category[] = [
     name: 'Printers and screens',
     icon: 'Monitor',
     description: 'What hangs on the till',
-    articles: ['printer-setup', 'printing-problems', 'customer-display-setup'],
+    articles: ['printer-setup', 'your-receipt', 'printing-problems', 'customer-display-setup'],
   },
   {
     name: 'Running your company',

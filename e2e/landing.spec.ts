@@ -56,6 +56,13 @@ test('what was tapped too early is done once the scripts have come, and a lost l
   expect(problems).toEqual([])
 })
 
+test('a link to a section ends there, although prices come in above it on the way', async ({ page }) => {
+  await page.goto(`${backend.url}/#contact`)
+  await expect(page.getByRole('heading', { name: 'Extend Your Plan' })).toBeAttached()
+  const top = () => page.locator('#contact').evaluate((section) => section.getBoundingClientRect().top)
+  await expect.poll(async () => Math.abs((await top()) - 64)).toBeLessThan(3)
+})
+
 for (const [who, key, address, expected] of [
   ['a person with a session', 'sb-localhost-auth-token', '/', /\/(dashboard|auth)/],
   ['a till', 'terminal_locked_credentials', '/', /\/terminal-login/],

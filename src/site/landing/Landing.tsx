@@ -5,12 +5,14 @@ import { SiteLink } from '../SiteLink'
 import { siteButton } from '../siteButton'
 import { LandingOverlays } from './LandingOverlays'
 import { LandingSections } from './LandingSections'
+import { useExactJumps } from './useExactJumps'
 
 export function Landing() {
   const [tourOpen, setTourOpen] = useState(false)
   const openTour = useCallback(() => setTourOpen(true), [])
   const [videoOpen, setVideoOpen] = useState(false)
   const openVideo = useCallback(() => setVideoOpen(true), [])
+  useExactJumps()
 
   return (
     <div data-landing>

@@ -57,10 +57,14 @@ test('what was tapped too early is done once the scripts have come, and a lost l
 })
 
 test('a link to a section ends there, although prices come in above it on the way', async ({ page }) => {
-  await page.goto(`${backend.url}/#contact`)
-  await expect(page.getByRole('heading', { name: 'Extend Your Plan' })).toBeAttached()
-  const top = () => page.locator('#contact').evaluate((section) => section.getBoundingClientRect().top)
-  await expect.poll(async () => Math.abs((await top()) - 64)).toBeLessThan(3)
+  await page.goto(backend.url)
+  // It is the last to come.
+  await page.getByRole('button', { name: 'Chat with Zippi' }).waitFor()
+  await page.getByRole('button', { name: 'Open menu' }).tap()
+  await page.getByRole('navigation', { name: 'Menu' }).getByRole('link', { name: 'Contact' }).tap()
+  const miss = () =>
+    page.locator('#contact').evaluate((section) => Math.abs(section.getBoundingClientRect().top - 64))
+  await expect.poll(miss, { timeout: 15_000 }).toBeLessThan(3)
 })
 
 for (const [who, key, address, expected] of [

@@ -20,7 +20,7 @@ export default function ConsentCard({ onChoose }: { onChoose: (choice: CookieCho
     >
       <header className="-my-1 flex items-center gap-2">
         <Cookie aria-hidden className="size-5 text-primary" />
-        <h2 id="cookie-preferences" className="grow font-semibold text-base">
+        <h2 id="cookie-preferences" className="min-w-0 grow wrap-anywhere font-semibold text-base">
           Cookie Preferences
         </h2>
         <Button variant="ghost" size="icon" aria-label="Close and reject all" onClick={rejectAll}>

@@ -61,8 +61,6 @@ export function getTerminalAuth(options: TerminalAuthOptions = {}): TerminalAuth
 
 let refused = false
 
-export const isTerminalProxyTrustRevoked = (): boolean => refused
-
 /** A terminal that has signed in anew is trusted again. */
 export function forgetTerminalRefusal(): void {
   refused = false

@@ -1,7 +1,7 @@
 import { useLocation } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
-import { isCommandCentre } from '../tabs/officeTabs'
+import { findTab, isCommandCentre } from '../tabs/officeTabs'
 import { resolvePortalKind } from './navigation'
 
 /** What follows "tab=" in a menu's path, further parameters included. */
@@ -24,6 +24,10 @@ export function useIsCurrent(): (path: string) => boolean {
     if (![...new URLSearchParams(parts.join('&'))].every(([name, value]) => params.get(name) === value)) {
       return false
     }
-    return key === tab || (isCommandCentre(portal, key) && isCommandCentre(portal, tab))
+    return (
+      key === tab ||
+      key === findTab(portal, tab)?.under ||
+      (isCommandCentre(portal, key) && isCommandCentre(portal, tab))
+    )
   }
 }

@@ -54,6 +54,8 @@ interface PageRow {
   needsBranch?: true
   /** Franchisees have no such page. */
   headOfficeOnly?: true
+  /** For a page that is reached from another one and has no entry of its own: menus mark that one while it is open. */
+  under?: string
   /** An address elsewhere in the application that stands for the page. */
   redirectTo?: string
 }

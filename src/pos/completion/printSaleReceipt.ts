@@ -63,7 +63,7 @@ function reportFailure(
     })
     return
   }
-  offerAnotherTry(receipt)
+  offerAnotherTry(receipt, failure.error)
 }
 
 function offerAnotherTry(receipt: ReceiptData, description?: string): void {

@@ -25,9 +25,9 @@ export function FailuresOverLauncher() {
   // It rings on every screen of the till, and not anew on the next one.
   useEffect(() => (branchId ? printFailuresOf(branchId).subscribe(() => {}) : undefined), [branchId])
   if (!isLocked) return null
-  // The till itself is out of sight then.
+  // The till itself is out of sight then. On top stand the messages, and that a receipt failed too must not hide an order.
   return createPortal(
-    <div className="fixed inset-x-0 top-0 z-45 flex justify-center p-2 empty:hidden">
+    <div className="fixed inset-x-0 bottom-0 z-45 flex justify-end p-2 low:top-0 low:bottom-auto low:pr-[50%] empty:hidden">
       <PrintFailures className="w-full max-w-2xl" />
     </div>,
     document.body,

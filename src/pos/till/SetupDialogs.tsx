@@ -76,6 +76,7 @@ function QzSetup() {
 }
 
 function ActivityLog() {
+  const till = useTill()
   const { open, onOpenChange } = useTillDialog('activityLog')
   const session = useTillState(({ place }) => place.session)
   const waiter = useTillState(({ staff }) => staff.activeWaiter)
@@ -86,6 +87,7 @@ function ActivityLog() {
       tenantId={session?.customer_id}
       branchId={session?.branch_id}
       staffId={waiter?.id}
+      mayClear={() => allowStaffOnly(till)}
     />
   )
 }

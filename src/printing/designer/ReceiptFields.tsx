@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
-import { useFormState } from 'react-hook-form'
+import { useFormState, useWatch } from 'react-hook-form'
 import { FormField, FormSwitch } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { NumberField } from '@/ui/NumberField'
@@ -20,12 +20,21 @@ const OF_BRANCH = 'Where it is empty, the branch’s own is printed'
 const ALWAYS_PRINTED = 'Always printed on slips & invoices'
 const NO_VAT = 'Not printed: this shop is not registered for VAT'
 
+/** Whether a shop charges VAT is said in its details: a rate of 0 doesn't free it. */
+function vatRateHint(shop: FoundDesign['shop'], rate: unknown): string {
+  if (!isVatRegistered(shop)) return NO_VAT
+  return rate === 0
+    ? 'Receipts show 15%, for this shop is registered for VAT. Its details say whether it is.'
+    : 'Standard South African VAT is 15%'
+}
+
 interface FieldsProps {
   control: ReceiptControl
   shop: FoundDesign['shop']
 }
 
 function BusinessInfo({ control, shop }: FieldsProps) {
+  const vatRate = useWatch({ control, name: 'vat_rate' })
   return (
     <>
       <FormField
@@ -76,12 +85,7 @@ function BusinessInfo({ control, shop }: FieldsProps) {
       >
         {(field) => <Input {...field} placeholder="2024/123456/07" />}
       </FormField>
-      <FormField
-        control={control}
-        name="vat_rate"
-        label="VAT Rate (%)"
-        hint="Standard South African VAT is 15%"
-      >
+      <FormField control={control} name="vat_rate" label="VAT Rate (%)" hint={vatRateHint(shop, vatRate)}>
         {(field) => <NumberField {...field} decimals={2} trimZeros placeholder="15" />}
       </FormField>
     </>

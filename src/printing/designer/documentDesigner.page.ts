@@ -7,6 +7,7 @@ export default officePage({
   icon: ScrollText,
   portals: ['branch'],
   needsBranch: true,
+  under: 'printers',
   words: 'kitchen slip bar order cash-up print layout',
   load: () => import('./DocumentDesigner'),
 })

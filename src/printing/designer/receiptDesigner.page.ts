@@ -7,6 +7,7 @@ export default officePage({
   icon: ReceiptText,
   portals: ['branch'],
   needsBranch: true,
+  under: 'printers',
   words: 'slip footer logo vat number paper',
   load: () => import('./ReceiptDesigner'),
 })

@@ -18,7 +18,7 @@ const STEPS = [
   },
   {
     title: 'Assign Products to Stations',
-    text: 'Set the "Kitchen Station" of each product in the product editor, or of many at once by bulk edit. What has none goes to the default kitchen printer.',
+    text: 'Set the "Kitchen Station" of each product in the product editor, or of whole departments at once under Manage Stations. What has none goes to the default kitchen printer.',
   },
 ]
 

@@ -2,8 +2,6 @@ import { BACKEND_ANON_KEY, BACKEND_URL } from '@/core/backendClient'
 import { PUBLIC_PROBE_URL } from '@/core/connectivity/connectivity'
 
 const PROBE_LIMIT_MS = 12_000
-/** The till's catalogue waits for the answer. */
-const HEALTH_LIMIT_MS = 4_000
 
 export interface ProbeResult {
   /** A server answered and is not in trouble; what it thinks of the request doesn't matter. */
@@ -43,13 +41,7 @@ export async function probeEndpoint(
   }
 }
 
-const probeBackend = (path: string, timeoutMs?: number) =>
-  probeEndpoint(BACKEND_URL + path, { apikey: BACKEND_ANON_KEY }, timeoutMs)
-
-/** Whether the backend can be asked at all: decides between live data and what the device holds. */
-export async function probeBackendHealth(): Promise<boolean> {
-  return (await probeBackend('/auth/v1/health', HEALTH_LIMIT_MS)).ok
-}
+const probeBackend = (path: string) => probeEndpoint(BACKEND_URL + path, { apikey: BACKEND_ANON_KEY })
 
 /** One after the other, so that a slow line is not blamed on the backend. */
 export async function probeAll(

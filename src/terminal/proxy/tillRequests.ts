@@ -74,9 +74,6 @@ export const moveOfflinePointsViaProxy = ({
 }: ActionFields<'move_offline_points'> & { branchId: string }) =>
   askForAnswer('move_offline_points', branchId, movement, 'points not moved')
 
-export const checkRefundPermissionViaProxy = (branchId: string, userId: string) =>
-  askForAnswer('check_refund_permission', branchId, { userId }, 'permission check failed')
-
 /** Throws when there is no telling. */
 export const checkStaffPermissionViaProxy = async (branchId: string, userId: string, permission: string) =>
   (await ask('check_staff_permission', branchId, { userId, permission }, 'permission check failed')).allowed
@@ -84,13 +81,3 @@ export const checkStaffPermissionViaProxy = async (branchId: string, userId: str
 /** Throws when the backend doesn't hold the whole sale afterwards: it then goes into the queue under its id. */
 export const syncSaleViaProxy = async (branchId: string, item: ActionFields<'sync_sale'>['item']) =>
   ask('sync_sale', branchId, { item: await registerMemberOf(item) }, 'trusted terminal sale sync failed')
-
-/** Null when there is no telling: the till then numbers the sale itself. */
-export async function generateSaleNumbersViaProxy(branchId: string, effectiveTradingDate?: string | null) {
-  try {
-    const numbers = await ask('generate_numbers', branchId, { effectiveTradingDate }, 'no numbers')
-    return { order_number: numbers.order_number, invoice_number: numbers.invoice_number }
-  } catch {
-    return null
-  }
-}

@@ -230,14 +230,6 @@ export async function noteKitchenTold(id: string): Promise<void> {
 export const isQueuedAnew = (known: QueuedSale, stored: QueuedSale): boolean =>
   known.fingerprint !== stored.fingerprint
 
-export async function updateQueueRecordStatus(
-  record: QueuedSale,
-  status: QueueStatus,
-  error?: string,
-): Promise<QueuedSale> {
-  return (await noteSales([record], status, error))[0]!
-}
-
 /** Ids of a capture session that the device made up are no ids to the backend. */
 export function sanitiseHdcIds<Sale extends object | null | undefined>(sale: Sale): Sale {
   if (!sale) return sale

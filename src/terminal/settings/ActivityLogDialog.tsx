@@ -49,6 +49,8 @@ interface ActivityLogDialogProps {
   branchId?: string | null
   /** Who stands at the till. */
   staffId?: string | null
+  /** Asked before the log is emptied. Failed prints offer it over the locked screen too. */
+  mayClear: () => Promise<boolean>
 }
 
 /** What this terminal did and met lately, for whoever stands before it, and for support. */
@@ -69,11 +71,11 @@ export default function ActivityLogDialog({ open, onOpenChange, ...place }: Acti
   )
 }
 
-type ActivityLogProps = Pick<ActivityLogDialogProps, 'tenantId' | 'branchId' | 'staffId'> & {
+type ActivityLogProps = Pick<ActivityLogDialogProps, 'tenantId' | 'branchId' | 'staffId' | 'mayClear'> & {
   onClose: () => void
 }
 
-function ActivityLog({ tenantId, branchId, staffId = null, onClose }: ActivityLogProps) {
+function ActivityLog({ tenantId, branchId, staffId = null, mayClear, onClose }: ActivityLogProps) {
   const entries = useSyncExternalStore(subscribeTerminalActivityLog, readTerminalActivityLog)
   const [filter, setFilter] = useState<Filter>('all')
   const [note, setNote] = useState('')
@@ -125,7 +127,8 @@ function ActivityLog({ tenantId, branchId, staffId = null, onClose }: ActivityLo
             variant="outline"
             size="sm"
             disabled={entries.length === 0}
-            onClick={() => {
+            onClick={async () => {
+              if (!(await mayClear())) return
               clearTerminalActivityLog()
               notify.success('Activity log cleared')
             }}
@@ -159,8 +162,8 @@ function ActivityLog({ tenantId, branchId, staffId = null, onClose }: ActivityLo
           onValueChange={setNote}
         />
         <p className="text-muted-foreground text-xs">
-          Stored locally on this terminal and (when synced) viewable from the branch portal under Support →
-          Terminal Activity Reports. Requires internet for sync.
+          Stored locally on this terminal and (when synced) viewable from the branch portal under Setup & Help
+          → Terminal Activity Reports. Requires internet for sync.
         </p>
       </DialogBody>
       <DialogFooter>

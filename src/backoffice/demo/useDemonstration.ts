@@ -1,6 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
-import { usePortalContext } from '@/core/portal/PortalProvider'
+import { DEMONSTRATION_NOTICE, usePortalContext } from '@/core/portal/PortalProvider'
 import { findDemonstration } from '@/core/portal/portalScope'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { useAuth } from '@/core/session/AuthProvider'
@@ -110,6 +110,8 @@ export function useResetDemonstration(contents = 'products, sales history, stock
         })
       }
       await client.invalidateQueries({ queryKey: [KEY] })
+      // That is news for the others only.
+      notify.dismiss(DEMONSTRATION_NOTICE)
     },
   })
   return {
@@ -137,6 +139,7 @@ export function useDeleteDemonstration() {
       await setIsDemoMode(false)
       await refreshDemoStatus()
       await client.invalidateQueries({ queryKey: [KEY] })
+      notify.dismiss(DEMONSTRATION_NOTICE)
     },
   })
   return {

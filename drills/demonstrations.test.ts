@@ -78,7 +78,11 @@ async function train(random: Random, store: number): Promise<void> {
   )
   if (!place) return
   const till = await trustDevice(backend.alive, { ...place, id: place.tenantId, people: {} as never })
-  const address = { url: backend.alive.url, apiKey: backend.alive.anonKey, signal: AbortSignal.timeout(60_000) }
+  const address = {
+    url: backend.alive.url,
+    apiKey: backend.alive.anonKey,
+    signal: AbortSignal.timeout(60_000),
+  }
   const visitor = doorsOf(address, backend.alive.anonKey)
   const atTill: World['atTill'] = (action, fields) =>
     visitor.call('sync-terminal-data', { action, terminalAuth: till, ...fields })

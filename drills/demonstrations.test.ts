@@ -8,26 +8,30 @@ import { playSteps } from '../backend/functions/robot/steps'
 import { STOCKROOM } from '../backend/functions/robot/stockroom'
 import { DEMO_TENANT_ID, RESTAURANT } from '../backend/seed/company'
 import { SEEDED_PEOPLE } from '../backend/seed/people'
-import { type Backend, type Client, clientFor, startTestBackend, trustDevice } from '../backend/testing'
+import { type Client, clientFor, trustDevice } from '../backend/testing'
 import { DEMO_BUSINESS_TYPES } from '../src/shared/businessTypes'
+import { type MortalBackend, startMortalBackend } from './mortalBackend'
 import { fork, type Random, randomFrom } from './random'
-import { isLong, seedsToPlay } from './settings'
+import { hushApplication, isLong, seedsToPlay } from './settings'
 
 /*
  * A company with goods, members, stock and books trains: its people buy, sell, count and close days in two stores at once, while
- * its owner begins the demonstration anew, gives up in the middle and takes it away under their hands. At the end not one row
- * of the whole database has changed, and the books that were practised with have balanced all along.
+ * its owner begins the demonstration anew, gives up in the middle and takes it away under their hands, and the backend dies. At the
+ * end not one row of the whole database has changed, and the books that were practised with have balanced all along.
  */
 
 const SEEDS = seedsToPlay(1)
 const DEEDS = isLong ? 12 : 3
+/** Until the backend dies: somewhere on the way to a new demonstration. */
+const MOST_STATEMENTS = 600
 
-let backend: Backend
+let backend: MortalBackend
 let owner: Client
 let token: string
 beforeAll(async () => {
-  backend = await startTestBackend()
-  owner = await clientFor(backend, personWith('customer_admin'))
+  hushApplication()
+  backend = await startMortalBackend()
+  owner = await clientFor(backend.alive, personWith('customer_admin'))
   token = (await owner.auth.getSession()).data.session!.access_token
 })
 afterAll(() => backend.close())
@@ -36,16 +40,25 @@ const personWith = (role: string) => SEEDED_PEOPLE.find((person) => person.role 
 const MANAGER = SEEDED_PEOPLE.find(({ role, branch }) => role === 'branch_manager' && branch === RESTAURANT)!
 
 const rows = async <Row>(text: string, params: readonly unknown[] = []) =>
-  (await backend.context.db.query<Row & object>(text, params)).rows as Row[]
+  (await backend.alive.context.db.query<Row & object>(text, params)).rows as Row[]
 
-/** Up to so many calls, as if the page had been closed then. */
+/** While a dead backend starts again. */
+const MOST_LOST_ANSWERS = 50
+
+/** Up to so many calls, as if the page had been closed then. A lost answer is asked for again. */
 async function carryOut(body: object, atMost = 1000): Promise<{ ok: boolean; error?: string }> {
   const run = crypto.randomUUID()
+  let lost = 0
   for (let call = 1; ; call += 1) {
     const { data, error } = await owner.functions.invoke('seed-demo-data', {
       body: { customer_id: DEMO_TENANT_ID, run, ...body },
     })
-    if (error) throw error
+    if (error) {
+      lost += 1
+      if (lost > MOST_LOST_ANSWERS) throw error
+      await new Promise((resolve) => setTimeout(resolve, 100))
+      continue
+    }
     if (!data.ok || data.done || call === atMost) return data
   }
 }
@@ -64,9 +77,13 @@ async function train(random: Random, store: number): Promise<void> {
     [DEMO_TENANT_ID, store],
   )
   if (!place) return
-  const till = await trustDevice(backend, { ...place, id: place.tenantId, people: {} as never })
-  const address = { url: backend.url, apiKey: backend.anonKey, signal: AbortSignal.timeout(60_000) }
-  const visitor = doorsOf(address, backend.anonKey)
+  const till = await trustDevice(backend.alive, { ...place, id: place.tenantId, people: {} as never })
+  const address = {
+    url: backend.alive.url,
+    apiKey: backend.alive.anonKey,
+    signal: AbortSignal.timeout(60_000),
+  }
+  const visitor = doorsOf(address, backend.alive.anonKey)
   const atTill: World['atTill'] = (action, fields) =>
     visitor.call('sync-terminal-data', { action, terminalAuth: till, ...fields })
   const findings = new Findings()
@@ -144,6 +161,12 @@ it.each(SEEDS)(
       if (random.chance(0.4)) {
         await carryOut({ reset: true }, 1 + random.upTo(40))
         await forgetGivenUp()
+      }
+      if (random.chance(0.5)) {
+        const reset = carryOut({ reset: true })
+        await backend.dieAfter(random.upTo(MOST_STATEMENTS))
+        await backend.revive()
+        expect(await reset).toMatchObject({ ok: true, done: true })
       }
       if (random.chance(0.6)) {
         await Promise.all(people)

@@ -40,7 +40,7 @@ export async function stockUp(world: World): Promise<Goods> {
       customer_id: tenantId,
       category_id: category?.id,
       name,
-      sku: `ROBOT-${name.toUpperCase()}`,
+      sku: `ROBOT-${run}-${name.toUpperCase()}`,
       barcode: `${run}${at}`,
       retail_incl,
       cost_excl,
@@ -80,7 +80,7 @@ export async function stockUp(world: World): Promise<Goods> {
     `${catalogue.branchProducts.length} products, Burger ${rand(Number(burger?.retail_incl))}`,
     { severity: 'critical' },
   )
-  const copy = { customer_id: tenantId, name: 'Copy', sku: 'ROBOT-COPY', barcode: `${run}0` }
+  const copy = { customer_id: tenantId, name: 'Copy', sku: `ROBOT-${run}-COPY`, barcode: `${run}0` }
   findings.add(
     'workflow_barcode_deep',
     'A second product with the same barcode is refused',

@@ -64,6 +64,25 @@ it('knows only the staff and the shifts of its own company', async () => {
   expect(await shifts()).toHaveLength(1)
 })
 
+it('keeps the hours of whoever trains apart from his real ones', async () => {
+  const training = await openShop(backend)
+  const { rows } = await backend.context.db.query(
+    `with home as (update customers set demo_tenant_id = $2 where id = $1 returning id)
+     update customers set is_demo = true, demo_tenant_id = home.id from home where customers.id = $2 returning is_demo`,
+    [shop.tenant.id, training.tenant.id],
+  )
+  expect(rows).toHaveLength(1)
+  await clock('in')
+  const { code } = { code: shop.tenant.people.waiter.waiterCode! }
+  const train = (direction: 'in' | 'out') => training.ask('staff_attendance', { clock: { code, direction } })
+  expect(await train('in')).toMatchObject({ result: { outcome: 'clocked_in' } })
+  expect(await train('out')).toMatchObject({ result: { outcome: 'clocked_out' } })
+  expect(await shifts()).toMatchObject([{ status: 'clocked_in', here: true }, { here: false }])
+  await train('in')
+  expect(await clock('out')).toMatchObject({ result: { outcome: 'clocked_out' } })
+  expect(await clock('in')).toMatchObject({ result: { outcome: 'clocked_in' } })
+})
+
 it('lets whoever is signed in clock himself alone, in one shift with the till', async () => {
   const { tenant } = shop
   const waiter = asker(await clientFor(backend, tenant.people.waiter), { branchId: tenant.branchId })

@@ -11,6 +11,10 @@ export default terminalAction({
     if (!person) return { staff: null }
     await noteAtTill(call.sql, call.place, person.id)
     const { id, full_name, waiter_code, phone, phone_mfa_verified_at } = person
-    return { staff: { id, full_name, waiter_code, phone, phone_mfa_verified_at } }
+    const { rows } = await call.sql.query('select from customers where id = $1 and is_demo', [
+      call.place.tenantId,
+    ])
+    const is_training = rows.length > 0
+    return { staff: { id, full_name, waiter_code, phone, phone_mfa_verified_at, is_training } }
   },
 })

@@ -51,7 +51,9 @@ export default terminalAction({
       if (!clock.code) throw new Refusal('Enter your code.', { code: 'INVALID' })
       const person = await tryCode(call, clock.code)
       if (!person) result = { outcome: 'unknown_code' }
-      else result = clock.direction === 'in' ? await clockIn(sql, place, person) : await clockOut(sql, person)
+      else
+        result =
+          clock.direction === 'in' ? await clockIn(sql, place, person) : await clockOut(sql, place, person)
     }
     return {
       result,
@@ -73,9 +75,9 @@ async function ownClock({ sql, place, caller }: Call, direction: 'in' | 'out' | 
     direction === 'in'
       ? await clockIn(sql, place, person)
       : direction === 'out'
-        ? await clockOut(sql, person)
+        ? await clockOut(sql, place, person)
         : null
-  return { result, recent: [], onShift: [], openShift: (await openShift(sql, person)) ?? null }
+  return { result, recent: [], onShift: [], openShift: (await openShift(sql, place, person)) ?? null }
 }
 
 type Somebody = Pick<TillStaff, 'id' | 'full_name'>
@@ -83,21 +85,21 @@ type Call = Pick<ActionCall<unknown>, 'sql' | 'place' | 'caller'>
 
 const nameOf = ({ full_name }: Somebody) => full_name || 'Staff'
 
-async function clockIn(sql: Sql, { tenantId, branchId }: Place, person: Somebody): Promise<ClockResult> {
+async function clockIn(sql: Sql, place: Place, person: Somebody): Promise<ClockResult> {
   const name = nameOf(person)
-  const open = await openShift(sql, person)
+  const open = await openShift(sql, place, person)
   if (open) return { outcome: 'already_clocked_in', name, at: open.clockIn }
   const { rows } = await sql.query<{ at: string }>(
     `insert into staff_attendance (tenant_id, branch_id, user_id) values ($1, $2, $3)
      returning to_json(clock_in) #>> '{}' as at`,
-    [tenantId, branchId, person.id],
+    [place.tenantId, place.branchId, person.id],
   )
   return { outcome: 'clocked_in', name, at: rows[0]!.at }
 }
 
-async function clockOut(sql: Sql, person: Somebody): Promise<ClockResult> {
+async function clockOut(sql: Sql, place: Place, person: Somebody): Promise<ClockResult> {
   const name = nameOf(person)
-  const open = await openShift(sql, person)
+  const open = await openShift(sql, place, person)
   if (!open) return { outcome: 'not_clocked_in', name }
   const { rows } = await sql.query<{ hours: number }>(
     // The table works the hours out. A till whose clock is fast may have opened the shift in the future.
@@ -108,15 +110,22 @@ async function clockOut(sql: Sql, person: Somebody): Promise<ClockResult> {
   return { outcome: 'clocked_out', name, hours: rows[0]!.hours }
 }
 
-/** Whoever forgot to clock out at another branch is still there, as far as anybody knows. */
-async function openShift(sql: Sql, { id }: Somebody): Promise<{ id: string; clockIn: string } | undefined> {
+/**
+ * Whoever forgot to clock out at another branch is still there, as far as anybody knows. Other companies don't count: hours in
+ * which somebody trains in a demonstration are none of his real ones.
+ */
+async function openShift(
+  sql: Sql,
+  { tenantId }: Place,
+  { id }: Somebody,
+): Promise<{ id: string; clockIn: string } | undefined> {
   // Two taps at the same moment wait for each other here, and the second one finds the shift of the first.
   await sql.query('select from profiles where id = $1 for no key update', [id])
   const { rows } = await sql.query<{ id: string; clockIn: string }>(
     `select id, to_json(clock_in) #>> '{}' as "clockIn" from staff_attendance
-     where user_id = $1 and status = 'clocked_in'
+     where user_id = $1 and tenant_id = $2 and status = 'clocked_in'
      order by clock_in desc limit 1`,
-    [id],
+    [id, tenantId],
   )
   return rows[0]
 }

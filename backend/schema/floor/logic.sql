@@ -15,11 +15,12 @@ end $$;
 create trigger finish_shift before insert or update on staff_attendance
   for each row when (new.clock_out is not null) execute function finish_shift();
 
--- The next shift starts with a new texted code.
+-- The next shift starts with a new texted code. Whoever has only trained may be in the middle of a real one.
 create function forget_verified_phone() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
-  update profiles set phone_mfa_verified_at = null where id = new.user_id;
+  update profiles set phone_mfa_verified_at = null
+  where id = new.user_id and not exists (select from customers where id = new.tenant_id and is_demo);
   return null;
 end $$;
 create trigger forget_verified_phone after update on staff_attendance

@@ -105,7 +105,7 @@ create table staff_attendance (
   created_at timestamptz not null default now()
 );
 -- Nobody is at two branches, and the same hours would be paid twice.
-create unique index staff_attendance_open_key on staff_attendance (user_id) where status = 'clocked_in';
+create unique index staff_attendance_open_key on staff_attendance (user_id, tenant_id) where status = 'clocked_in';
 
 create table waiter_tips (
   id uuid primary key default gen_random_uuid(),

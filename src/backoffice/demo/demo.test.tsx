@@ -2,6 +2,7 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { Rights } from '../permissions/rightsWatch'
+import { DemoModeSwitch } from './DemoModeSwitch'
 import DemoSystemPanel from './DemoSystemPanel'
 import { DemoTour } from './DemoTour'
 import { TOUR_PENDING } from './demonstrations'
@@ -67,6 +68,20 @@ it('says what went wrong and where, and stays', async () => {
     expect(toasts.error).toHaveBeenCalledWith('Failed to create demo (phase: stock): No room'),
   )
   expect(portal.setIsDemoMode).not.toHaveBeenCalled()
+})
+
+it('says that it leads nowhere once somebody else has deleted the demonstration', async () => {
+  const client = new QueryClient({ defaultOptions: { queries: { staleTime: Number.POSITIVE_INFINITY } } })
+  client.setQueryData(['demonstration', 'c1'], { homeId: 'c1', id: 'c9' })
+  render(
+    <QueryClientProvider client={client}>
+      <DemoModeSwitch />
+    </QueryClientProvider>,
+  )
+  fireEvent.click(screen.getByRole('switch', { name: 'Demo mode' }))
+  await waitFor(() => expect(toasts.error).toHaveBeenCalled())
+  expect(toasts.success).not.toHaveBeenCalled()
+  expect(portal.refreshDemoStatus).toHaveBeenCalled()
 })
 
 it('shows the tour once, and leaves out what the page lacks', async () => {

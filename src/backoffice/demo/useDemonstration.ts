@@ -1,7 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
-import { usePortalContext } from '@/core/portal/PortalProvider'
-import { findDemonstration } from '@/core/portal/portalScope'
+import { DEMONSTRATION_NOTICE, usePortalContext } from '@/core/portal/PortalProvider'
+import { findDemonstration, storedDemoMode } from '@/core/portal/portalScope'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { useAuth } from '@/core/session/AuthProvider'
 import { DEMO_BUSINESS_TYPES, type DemoBusinessType } from '@/shared/businessTypes'
@@ -110,6 +110,8 @@ export function useResetDemonstration(contents = 'products, sales history, stock
         })
       }
       await client.invalidateQueries({ queryKey: [KEY] })
+      // That is news for the others only.
+      notify.dismiss(DEMONSTRATION_NOTICE)
     },
   })
   return {
@@ -137,6 +139,7 @@ export function useDeleteDemonstration() {
       await setIsDemoMode(false)
       await refreshDemoStatus()
       await client.invalidateQueries({ queryKey: [KEY] })
+      notify.dismiss(DEMONSTRATION_NOTICE)
     },
   })
   return {
@@ -158,9 +161,21 @@ export function useDeleteDemonstration() {
 const SWITCHED = 'Switched to Demo Mode — showing demo branches'
 
 export function useDemoSwitch() {
-  const { setIsDemoMode } = usePortalContext()
+  const { setIsDemoMode, refreshDemoStatus } = usePortalContext()
+  const client = useQueryClient()
   return async (on: boolean) => {
-    await setIsDemoMode(on)
+    try {
+      await setIsDemoMode(on)
+    } catch (error) {
+      notify.error(error)
+      return
+    }
+    if (storedDemoMode() !== on) {
+      notify.error('Somebody has deleted the demonstration meanwhile.')
+      await refreshDemoStatus()
+      await client.invalidateQueries({ queryKey: [KEY] })
+      return
+    }
     notify.success(on ? SWITCHED : 'Switched to Live Mode — showing real branches')
   }
 }

@@ -156,6 +156,8 @@ export interface RightsWatch {
 export function watchRights(
   userId: string,
   onChange: (now: Rights, before: Rights) => Promise<void>,
+  /** With every answer. */
+  onAnswer?: (now: Rights) => Promise<void>,
 ): RightsWatch {
   let asking = false
   let stopped = false
@@ -170,6 +172,7 @@ export function watchRights(
       const before = known?.userId === userId ? known.rights : now
       if (isTakenAway(before, now) || isTakenAway(now, before)) await onChange(now, before)
       known = { userId, rights: now }
+      await onAnswer?.(now)
     } catch (error) {
       console.warn('[Rights] They stay as they are known until the next answer:', error)
     } finally {

@@ -25,7 +25,7 @@ const MESSAGE = { id: 'rights', duration: Number.POSITIVE_INFINITY, closeButton:
 /** Keeps an open page of the back office to what its person may do now, and tells them of every change. */
 export function useRightsWatch(): void {
   const { user, signOut } = useAuth()
-  const { context, chooseAgain } = usePortalContext()
+  const { context, chooseAgain, isDemoMode, refreshDemoStatus } = usePortalContext()
   const queryClient = useQueryClient()
   const navigate = useNavigate()
   const { key: page } = useLocation()
@@ -73,9 +73,13 @@ export function useRightsWatch(): void {
     )
   })
 
+  const lookAfterTraining = useEffectEvent(async ({ trainings }: Rights) => {
+    if (isDemoMode && context.tenantId && !trainings?.includes(context.tenantId)) await refreshDemoStatus()
+  })
+
   useEffect(() => {
     if (!userId) return
-    watch.current = watchRights(userId, follow)
+    watch.current = watchRights(userId, follow, lookAfterTraining)
     return () => watch.current?.stop()
   }, [userId])
 

@@ -8,10 +8,12 @@ import {
   useRef,
   useState,
 } from 'react'
+import { notify } from '@/ui/toast'
 import { useAuth } from '../session/AuthProvider'
 import { placeIn } from './addressedPlace'
 import {
   assignedScope,
+  type Demonstration,
   findDemonstration,
   isPlatformOperator,
   type PortalScope,
@@ -145,12 +147,16 @@ function useAssignedScope(setContext: (scope: PortalScope) => void) {
   }
 }
 
+export const DEMONSTRATION_NOTICE = 'demonstration'
+/** Until it is read: who was away from the screen must find out where he is. */
+const NOTICE = { id: DEMONSTRATION_NOTICE, duration: Number.POSITIVE_INFINITY, closeButton: true }
+
 type Place = Pick<PortalContextValue, 'context' | 'setContext' | 'chooseAgain' | 'isGlobalAdmin'>
 
 /** The demonstration is a company of its own, so demo mode is on wherever that is the company in context. */
 function useDemoMode({ context, setContext, chooseAgain, isGlobalAdmin }: Place) {
   const { tenantId } = context
-  const isSignedIn = Boolean(useAuth().user)
+  const userId = useAuth().user?.id
   const [isDemoMode, setDemoMode] = useState(storedDemoMode)
   const [hasDemoBranches, setHasDemoBranches] = useState(false)
   const scopeBefore = useRef<PortalScope | null>(null)
@@ -160,22 +166,51 @@ function useDemoMode({ context, setContext, chooseAgain, isGlobalAdmin }: Place)
     setDemoMode(on)
   }, [])
 
+  const enter = useCallback(
+    ({ id, name, branch }: Demonstration) => {
+      switchDemoMode(true)
+      setContext({
+        type: 'branch',
+        tenantId: id,
+        tenantName: name,
+        branchId: branch.id,
+        branchName: branch.name,
+      })
+    },
+    [setContext, switchDemoMode],
+  )
+
+  /** Somebody has begun the demonstration anew, or taken it away. Nobody may take his real branches for it then. */
+  const followDemonstration = useCallback(async () => {
+    const home = await assignedScope(userId!)
+    const renewed = home?.tenantId ? await findDemonstration(home.tenantId) : null
+    if (storedScope().tenantId !== tenantId) return
+    if (renewed) {
+      enter(renewed)
+      notify.info('The demonstration was begun anew. You are in the new one now.', NOTICE)
+      return
+    }
+    setHasDemoBranches(false)
+    switchDemoMode(false)
+    if (isGlobalAdmin) setContext({ type: 'global' })
+    else await chooseAgain()
+    notify.warning('The demonstration was deleted. What you do from now on is real.', NOTICE)
+  }, [userId, tenantId, isGlobalAdmin, enter, chooseAgain, setContext, switchDemoMode])
+
   const refreshDemoStatus = useCallback(async () => {
-    if (!isSignedIn) return
+    if (!userId) return
     try {
       const found = tenantId ? await findDemonstration(tenantId) : null
       // The user may have moved on while this was being read.
       if (storedScope().tenantId !== tenantId) return
+      if (!found && storedDemoMode()) return await followDemonstration()
       setHasDemoBranches(found !== null)
       const isThere = found !== null && found.id === tenantId
-      const wasThere = storedDemoMode()
-      if (isThere !== wasThere) switchDemoMode(isThere)
-      // Somebody has begun the demonstration anew, or taken it away.
-      if (wasThere && !found) await chooseAgain()
+      if (isThere !== storedDemoMode()) switchDemoMode(isThere)
     } catch (error) {
       console.warn('[Portal] The demonstration could not be read:', error)
     }
-  }, [tenantId, isSignedIn, chooseAgain, switchDemoMode])
+  }, [tenantId, userId, followDemonstration, switchDemoMode])
 
   useEffect(() => void refreshDemoStatus(), [refreshDemoStatus])
 
@@ -186,15 +221,7 @@ function useDemoMode({ context, setContext, chooseAgain, isGlobalAdmin }: Place)
       if (on) {
         if (!demonstration) return
         scopeBefore.current = context
-        switchDemoMode(true)
-        const { id, name, branch } = demonstration
-        return setContext({
-          type: 'branch',
-          tenantId: id,
-          tenantName: name,
-          branchId: branch.id,
-          branchName: branch.name,
-        })
+        return enter(demonstration)
       }
       const before = scopeBefore.current
       scopeBefore.current = null
@@ -205,7 +232,7 @@ function useDemoMode({ context, setContext, chooseAgain, isGlobalAdmin }: Place)
       if (home) setContext(home)
       else await chooseAgain()
     },
-    [context, tenantId, isDemoMode, isGlobalAdmin, chooseAgain, setContext, switchDemoMode],
+    [context, tenantId, isDemoMode, isGlobalAdmin, chooseAgain, enter, setContext, switchDemoMode],
   )
 
   return useMemo(

@@ -121,7 +121,7 @@ describe('where a user works', () => {
     // By another tab.
     localStorage.setItem('portal_context', '{"type":"customer","customerId":"other"}')
     await open()
-    expect(portal.context).toEqual(HARBOUR)
+    expect(portal).toMatchObject({ isDemoMode: false, context: { branchId: 'b1' } })
   })
 
   it('is the whole platform when the note of it is damaged', async () => {
@@ -177,6 +177,20 @@ describe('demo mode', () => {
     expect(portal).toMatchObject({ isDemoMode: false, context: HARBOUR })
     await act(async () => portal.setContext({ type: 'customer', tenantId: 'c9' }))
     expect(portal.isDemoMode).toBe(true)
+  })
+
+  it('goes on in the new demonstration when somebody else has begun it anew', async () => {
+    await open(HARBOUR)
+    await act(() => portal.setIsDemoMode(true))
+    backend.tables.customers = [
+      { id: 'c1', name: 'Karoo Grill', is_demo: false, demo_tenant_id: 'c10' },
+      { id: 'c10', name: 'Karoo Grill (Demo)', is_demo: true, demo_tenant_id: 'c1' },
+    ]
+    backend.tables.branches!.push({ id: 'b10', name: 'New', customer_id: 'c10', is_active: true })
+    await act(() => portal.refreshDemoStatus())
+    expect(portal).toMatchObject({ isDemoMode: true, context: { tenantId: 'c10', branchName: 'New' } })
+    await act(() => portal.setIsDemoMode(false))
+    expect(portal).toMatchObject({ isDemoMode: false, context: { branchId: 'b1' } })
   })
 
   it('ends where the demonstration is gone', async () => {

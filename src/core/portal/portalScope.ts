@@ -123,7 +123,7 @@ const scopeOfBranch = (branch: Branch | null | undefined): PortalScope | null =>
 const scopeOfTenant = (company: { id: string; name: string } | null | undefined): PortalScope | null =>
   company ? { type: 'customer', tenantId: company.id, tenantName: company.name } : null
 
-interface Demonstration {
+export interface Demonstration {
   /** The company that trains in it. */
   homeId: string
   id: string

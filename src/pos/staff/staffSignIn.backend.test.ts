@@ -63,6 +63,8 @@ it('asks once a day for the phone of whoever signs in with a code', async () => 
     await checkedAgo(hours, phone)
     expect(await signIn(` ${waiterCode} `)).toMatchObject(expected)
   }
+  await sql('update customers set is_demo = true where id = $1', [tenant.id])
+  expect(await signIn(waiterCode)).toMatchObject({ outcome: 'signed in' })
 })
 
 describe('the roster on the device', () => {

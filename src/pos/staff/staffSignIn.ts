@@ -96,7 +96,8 @@ function signInPerson(branchId: string, person: Person): SignIn {
   const { id, waiter_code } = person
   const staff = { id, full_name: person.full_name || 'Staff', waiter_code }
   const phone = isE164Phone(person.phone) ? person.phone : null
-  const isCheckDue = !phone || !isChecked(person.phone_mfa_verified_at)
+  // Whoever trains types made-up numbers, and theirs are the phones of strangers.
+  const isCheckDue = !person.is_training && (!phone || !isChecked(person.phone_mfa_verified_at))
   // No message can be sent once the line has gone, and it may have gone with this very answer.
   if (isCheckDue && navigator.onLine) return { outcome: 'phone check', staff, phone }
   const text = 'Staff PIN accepted online and cached for offline use'

@@ -186,7 +186,8 @@ describe('a private bucket', () => {
 it("serves the pictures that the demonstration company's products name, and their copies", async () => {
   const { db } = backend.context
   const { rows } = await db.query<{ image_url: string }>(
-    'select image_url from products where image_url is not null',
+    // Those of the company that it trains in come with the application.
+    `select image_url from products where image_url like '/storage/%'`,
   )
   const pictures = await Promise.all(rows.map(({ image_url }) => fetch(backend.url + image_url)))
   expect(pictures.length).toBeGreaterThan(0)

@@ -1,6 +1,6 @@
 /*
- * Shops that must prove what left the shelf have the product's bar code scanned before it is sold. The till keeps
- * who does and which codes there are, for one company at a time.
+ * Shops that must prove what left the shelf have the product's bar code scanned before it is sold. The till remembers
+ * whether its company is one of them, for the time without a line.
  */
 
 export const SCAN_TO_SELL_OPTION = 'scan.scan_to_sell'
@@ -9,16 +9,8 @@ const KEY = 'tillora.scan_to_sell.v1'
 export interface ScanToSellCache {
   tenantId: string
   enabled: boolean
-  /** By product, normalised. */
-  barcodes: Record<string, string[]>
   cachedAt: string
 }
-
-/** One list for all products without any, so that screens don't draw them anew. */
-export const EMPTY_BARCODES: readonly string[] = []
-
-/** Scanners and people put spaces into codes. */
-export const normaliseBarcode = (text: string | null | undefined): string => (text ?? '').replace(/\s/g, '')
 
 export function loadCachedScanToSell(tenantId: string | null | undefined): ScanToSellCache | null {
   try {
@@ -30,7 +22,7 @@ export function loadCachedScanToSell(tenantId: string | null | undefined): ScanT
 }
 
 export function cacheScanToSell(patch: Partial<ScanToSellCache> & { tenantId: string }): void {
-  const known = loadCachedScanToSell(patch.tenantId) ?? { enabled: false, barcodes: {} }
+  const known = loadCachedScanToSell(patch.tenantId) ?? { enabled: false }
   try {
     localStorage.setItem(KEY, JSON.stringify({ ...known, ...patch, cachedAt: new Date().toISOString() }))
   } catch (error) {

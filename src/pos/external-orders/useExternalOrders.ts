@@ -17,7 +17,6 @@ import { sendWebReturns } from './webReturns'
 import { printWebSlips } from './webSlips'
 
 export type ExternalOrder = ActionReply<'list_external_orders'>['orders'][number]
-export type PendingWooOrder = ActionReply<'list_external_orders'>['wooOrders'][number]
 
 const NONE: never[] = []
 
@@ -53,7 +52,6 @@ export function useExternalOrders(branchId: string | null | undefined) {
   const overdueIds = useOverdue(orders)
   return {
     orders,
-    wooOrders: data?.wooOrders ?? NONE,
     overdueIds,
     isLoading: isPending && Boolean(branchId),
     isFetching,

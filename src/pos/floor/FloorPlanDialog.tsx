@@ -14,7 +14,7 @@ import { WHOLE } from '../payment/sheet'
 import { FloorCanvas } from './FloorCanvas'
 import { type Floor, type FloorTable, floorsToShow, isFree, tablesOn, useFloor } from './floor'
 import { type Step, TableStep } from './TableStep'
-import { TABLE_STATUS_STYLES } from './tableStatus'
+import { TABLE_LEGEND } from './tableStatus'
 
 interface FloorPlanProps {
   branchId: string
@@ -175,25 +175,21 @@ function Tables({ floor, floorId, ...props }: TablesProps) {
   return <FloorCanvas tables={tables} fixtures={fixtures} {...props} />
 }
 
-const IN_LEGEND = 6
-
 function Legend() {
   return (
     <ul
       aria-label="Colours"
       className="low:hidden grid grid-cols-2 gap-x-2 gap-y-1 pl-1 text-sm xl:grid-cols-3"
     >
-      {Object.entries(TABLE_STATUS_STYLES)
-        .slice(0, IN_LEGEND)
-        .map(([status, { label }]) => (
-          <li key={status} className="flex items-center gap-1.5">
-            <span
-              className="size-3 shrink-0 rounded-xs"
-              style={{ backgroundColor: tableStatusColor(status) }}
-            />
-            {label}
-          </li>
-        ))}
+      {Object.entries(TABLE_LEGEND).map(([status, label]) => (
+        <li key={status} className="flex items-center gap-1.5">
+          <span
+            className="size-3 shrink-0 rounded-xs"
+            style={{ backgroundColor: tableStatusColor(status) }}
+          />
+          {label}
+        </li>
+      ))}
     </ul>
   )
 }

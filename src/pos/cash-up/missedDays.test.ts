@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { testTill } from '../till/testTill'
-import { findMissedDays, windowOfShift } from './missedDays'
+import { findMissedDays, watchMissedDays, windowOfShift } from './missedDays'
 
 vi.mock('@/core/backendClient', () => ({ backendClient: {} }))
 
@@ -45,4 +45,21 @@ it('does not blame the count of a Monday for a weekend on which the shop was clo
   expect(await windowOfShift(shift)).toMatchObject({ level: 'hard-lock', missedDays: ['2026-03-08'] })
   closeOn(5, 6, 0)
   expect(await windowOfShift(shift)).toMatchObject({ level: 'ok', missedDays: [] })
+})
+
+it.each([
+  ['reopen', ['2026-03-06', '2026-03-07']],
+  ['combined', undefined],
+] as const)('keeps naming missed days that are still to be closed: %s', async (decision, missed) => {
+  vi.setSystemTime(MONDAY)
+  sessionStorage.clear()
+  closeOn(0)
+  const till = testTill()
+  till.change('shift', { cashSessionId: 'shift', openedAt: MONDAY })
+  till.change('staff', { staffSessionStarted: true })
+  const end = watchMissedDays(till)
+  await vi.waitFor(() => expect(till.read().dialogs.missedDays).toBeDefined())
+  till.close('missedDays', decision)
+  await vi.waitFor(() => expect(till.read().shift.missedDays?.missedDates).toEqual(missed))
+  end()
 })

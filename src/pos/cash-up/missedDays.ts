@@ -7,7 +7,7 @@ import {
   type TradingWindowStatus,
 } from '@/dayend/tradingWindow'
 import { counted } from '@/shared/counted'
-import { getClosureBoundaryIso } from '@/shared/tradingDay'
+import { getClosureBoundaryIso, type TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
 import type { Shift } from '@/terminal/cashup/drawer'
 import { countsAsSold } from '@/terminal/history/cachedSales'
@@ -59,7 +59,7 @@ export async function windowOfShift(shift: Shift): Promise<TradingWindowStatus> 
 
 const LOOK_EVERY_MS = 15 * 60_000
 
-/** Asks between two customers, once for each shift. */
+/** Asks between two customers, once for each shift. The till's header names the days for as long as they are open. */
 export function watchMissedDays(till: Till): () => void {
   let decidedFor: string | null = null
   let isLooking = false
@@ -69,11 +69,12 @@ export function watchMissedDays(till: Till): () => void {
   }
   const look = async () => {
     const { openedAt } = till.read().shift
-    if (isLooking || !openedAt || openedAt === decidedFor || combinedDays(till) || !mayAsk()) return
+    if (isLooking || !openedAt || combinedDays(till) || !mayAsk()) return
     isLooking = true
     try {
       const plan = await findMissedDays(till)
-      if (!plan || !mayAsk()) return
+      till.change('shift', { missedDays: plan })
+      if (!plan || openedAt === decidedFor || !mayAsk()) return
       const decision = await till.ask('missedDays', plan)
       decidedFor = openedAt
       if (decision) await closeMissedDays(till, plan, decision)
@@ -106,6 +107,7 @@ async function closeMissedDays(
 ): Promise<void> {
   if (decision === 'combined') {
     combineDays(till, missedDates)
+    till.change('shift', { missedDays: null })
     const days = missedDates.join(', ') || 'today'
     notify.warning(
       `Combined window in effect — covers ${days}. The next closure will report as ONE combined day-end.`,
@@ -118,7 +120,19 @@ async function closeMissedDays(
     notify.info(`Close ${counted(count, 'missed day-end')} now — back-date each one in the wizard.`, {
       duration: 6000,
     })
-    if (await shiftAtTill(till)) await startCashUp(till)
-    else beginDayEnd(till, missedDates[0])
+    await beginWithFirst(till, missedDates)
   }
+}
+
+async function beginWithFirst(till: Till, missedDates: readonly TradingDate[]): Promise<void> {
+  if (await shiftAtTill(till)) await startCashUp(till)
+  else beginDayEnd(till, missedDates[0])
+}
+
+/** For whoever has put it off: the cashier chose to close the days, and then served the queue first. */
+export async function resolveMissedDays(till: Till): Promise<void> {
+  const { missedDays } = till.read().shift
+  if (!missedDays) return
+  notify.info('Resolve previous day: back-date the cash-up in the wizard.')
+  await beginWithFirst(till, missedDays.missedDates)
 }

@@ -52,7 +52,6 @@ export function useExternalOrders(branchId: string | null | undefined) {
   const overdueIds = useOverdue(orders)
   return {
     orders,
-    wooOrders: data?.wooOrders ?? NONE,
     overdueIds,
     isLoading: isPending && Boolean(branchId),
     isFetching,

@@ -1,5 +1,6 @@
 import { Banknote, CalendarClock, CreditCard, Trash2 } from 'lucide-react'
 import { memo, useState } from 'react'
+import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
 import { callbackOf, MORE_ACTIONS, ORDER_ACTIONS, type OrderActionCallbacks, offered } from './orderActions'
@@ -10,6 +11,8 @@ export interface OrderActionsBarProps extends OrderActionCallbacks {
   hasItems: boolean
   isDineIn: boolean
   openTabCount?: number
+  /** Of the web shop, still waiting for a till. */
+  onlineOrdersCount?: number
   onPayCash: () => void
   onPayCard: () => void
   onClear: () => void
@@ -26,6 +29,7 @@ export function OrderActionsBar({
   hasItems,
   isDineIn,
   openTabCount = 0,
+  onlineOrdersCount = 0,
   ...callbacks
 }: OrderActionsBarProps) {
   const { onPayCash, onPayCard, onClear } = callbacks
@@ -52,7 +56,7 @@ export function OrderActionsBar({
                 )}
               </Button>
             ))}
-            {isLast && <MoreMenu {...callbacks} />}
+            {isLast && <MoreMenu {...callbacks} onlineOrdersCount={onlineOrdersCount} />}
             {isLast && (
               <Button
                 variant="outline"
@@ -83,7 +87,10 @@ export function OrderActionsBar({
 }
 
 /** Drawn only for other callbacks, and not with every line. */
-const MoreMenu = memo(function MoreMenu(callbacks: OrderActionCallbacks) {
+const MoreMenu = memo(function MoreMenu({
+  onlineOrdersCount,
+  ...callbacks
+}: OrderActionCallbacks & { onlineOrdersCount: number }) {
   const [open, setOpen] = useState(false)
   const sections = MORE_ACTIONS.map(({ title, actions }) => ({ title, actions: offered(actions, callbacks) }))
   const { onHistoricalDayCapture } = callbacks
@@ -115,6 +122,11 @@ const MoreMenu = memo(function MoreMenu(callbacks: OrderActionCallbacks) {
                     >
                       {action.icon && <action.icon aria-hidden className="size-5!" />}
                       {action.label}
+                      {action.name === 'onOnlineOrders' && onlineOrdersCount > 0 && (
+                        <Badge variant="destructive" className="ml-auto tabular-nums">
+                          {onlineOrdersCount}
+                        </Badge>
+                      )}
                     </Button>
                   ))}
                 </div>

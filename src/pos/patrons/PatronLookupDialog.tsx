@@ -40,7 +40,7 @@ export function PatronLookupDialog({
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent
-        className="h-[42rem] max-w-2xl"
+        className="h-[42rem] max-w-3xl"
         onOpenAutoFocus={(event) => {
           event.preventDefault()
           // The last customer's number is replaced by the first key.

@@ -1,5 +1,6 @@
 import { useOnline } from '@/core/connectivity/useOnline'
 import { sastDateString } from '@/shared/tradingDay'
+import { resolveMissedDays } from '../cash-up/missedDays'
 import { useExternalOrderCounts } from '../external-orders/useExternalOrders'
 import { POSHeaderBar } from '../header/POSHeaderBar'
 import { retryOfflineSync } from './background'
@@ -14,6 +15,7 @@ export function Header() {
   const place = useTillState(({ place }) => place)
   const saleCount = useTillState(({ screen }) => screen.saleCount)
   const openedAt = useTillState(({ shift }) => shift.openedAt)
+  const missedDays = useTillState(({ shift }) => shift.missedDays)
   const syncSummary = useTillState(({ screen }) => screen.syncSummary)
   const waiter = useTillState(({ staff }) => staff.activeWaiter)
   const hasLine = useOnline()
@@ -33,6 +35,8 @@ export function Header() {
       onlineOrdersCount={wooCount}
       onOpenOnlineOrders={() => void till.ask('onlineOrders')}
       tradingDate={sastDateString()}
+      missedYesterday={missedDays !== null}
+      onResolveMissed={() => void resolveMissedDays(till)}
       isOfflineCatalog={place.isUsingOfflineCatalog}
       syncSummary={syncSummary}
       isAdmin={isAdmin}

@@ -46,6 +46,7 @@ export function OrderSide() {
       totals={totals}
       externalOrdersCount={outside.count}
       externalPendingCount={outside.pendingCount}
+      onlineOrdersCount={outside.wooCount}
       canPay={cart.length > 0}
       isPending={false}
       orderType={sale.orderType}

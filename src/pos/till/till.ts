@@ -106,6 +106,8 @@ export interface ShiftSlice {
   openedAt: string | null
   /** As chosen at the float. */
   tradingDate: TradingDate | null
+  /** Earlier days that nobody has closed, until they are or a manager lets the next day end cover them. */
+  missedDays: MissedDayPlan | null
   /** When a shift was opened from the locked screen; 0 for never. */
   shiftOpenedFromLock: number
 }
@@ -264,6 +266,7 @@ const OPENED: Omit<TillState, 'place'> = {
     openingFloat: 0,
     openedAt: null,
     tradingDate: null,
+    missedDays: null,
     shiftOpenedFromLock: 0,
   },
   screen: {

@@ -1,10 +1,7 @@
 import { z } from 'zod'
-import { fullName, hire, phoneNumber } from './people/hire'
+import { FLOOR_STAFF, fullName, hire, phoneNumber } from './people/hire'
 import { newStaffCode } from './people/staffCode'
 import { Refusal, serverFunction } from './runtime/define'
-
-/** They sign in with a code alone. */
-const FLOOR_STAFF = ['cashier', 'waiter', 'kitchen_user']
 
 const WHOLE_COMPANY = '__all__'
 

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { FLOOR_STAFF, NO_MAILBOX } from './people/hire'
 import { administeredPerson, mustMayAppoint, settle } from './people/reach'
 import { serverFunction } from './runtime/define'
 
@@ -22,8 +23,8 @@ export default serverFunction({
   access: 'signed-in',
   input: z.object({ userId: z.uuid(), newRole: z.enum(ROLES) }),
   async run(call) {
-    const { sql, input } = call
-    await administeredPerson(call, input.userId)
+    const { sql, input, accounts } = call
+    const { id, email } = await administeredPerson(call, input.userId)
     await mustMayAppoint(call, input.newRole)
     await settle(sql, async () => {
       await sql.query('select internal.keep_a_super_admin($1)', [input.userId])
@@ -33,6 +34,15 @@ export default serverFunction({
         [input.userId, input.newRole],
       )
     })
-    return { success: true, message: 'Role updated successfully' }
+    const message = 'Role updated successfully'
+    const isUninvited =
+      !FLOOR_STAFF.includes(input.newRole) &&
+      email &&
+      !email.endsWith(NO_MAILBOX) &&
+      !(await accounts.find('id', id))
+    if (!isUninvited) return { success: true, message }
+    // Hired for the floor he got no invitation. Those who wait for one can be sent it from the list.
+    await sql.query('update profiles set email_confirmed = false where id = $1', [id])
+    return { success: true, message: `${message}. Resend the invitation to let them into the back office.` }
   },
 })

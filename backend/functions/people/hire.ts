@@ -17,6 +17,9 @@ export const phoneNumber = z
 
 export const fullName = z.string().trim().min(1, 'Full name is required').max(100)
 
+/** They sign in with a code alone. */
+export const FLOOR_STAFF: readonly string[] = ['cashier', 'waiter', 'kitchen_user']
+
 export interface Hired {
   /** Made by the dialog, so that a second press after a lost answer finds the person who is there. */
   id?: string

@@ -81,6 +81,21 @@ describe('a new member of staff', () => {
     expect(await messagesTo(backend, email)).toHaveLength(2)
   })
 
+  it('can be invited once a promotion takes him off the floor, where he needed no way in', async () => {
+    const email = addressOf('promoted')
+    const { id: userId } = newcomer()
+    await call(owner, 'invite-staff', newcomer({ id: userId, email }))
+    expect(await refusal(owner, 'resend-invite', { userId })).toContain('needs no invitation')
+    expect(await call(owner, 'update-user-role', { userId, newRole: 'waiter' })).toMatchObject({
+      message: 'Role updated successfully',
+    })
+    expect(await call(owner, 'update-user-role', { userId, newRole: 'branch_manager' })).toMatchObject({
+      message: expect.stringContaining('Resend the invitation'),
+    })
+    expect(await call(owner, 'resend-invite', { userId })).toMatchObject({ success: true })
+    expect(await messagesTo(backend, email)).toHaveLength(1)
+  })
+
   it('is refused where he would stand on no list, have no way in or a code of somebody else', async () => {
     const cases: [string, object][] = [
       ['Select a branch', { branchId: null }],

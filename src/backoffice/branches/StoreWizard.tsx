@@ -113,7 +113,7 @@ export default function StoreWizard({ onComplete, onCancel }: StoreWizardProps) 
         {isLast && refusals.length > 0 && (
           <Alert
             variant="warning"
-            title={`${setup.name} is open, but not everybody was added`}
+            title={`${setup.name} is open, but not all was added`}
             actions={
               <Button variant="outline" size="sm" onClick={finish}>
                 Go On Without Them

@@ -1,5 +1,12 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { type Backend, clientFor, newTenant, startTestBackend, type Tenant } from '../../../backend/testing'
+import {
+  type Backend,
+  clientFor,
+  newPerson,
+  newTenant,
+  startTestBackend,
+  type Tenant,
+} from '../../../backend/testing'
 
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
 vi.mock('@/core/backendClient', () => core)
@@ -89,6 +96,20 @@ it('opens a store with its tills and people once, whatever is refused or lost on
   )
   expect(rows).toEqual([
     { stock_management_type: 'client_managed', contact_email: null, terminals: 4, people: 1 },
+  ])
+})
+
+it('opens a store for whoever may set up no tills, and names what is missing', async () => {
+  const manager = await newPerson(backend, 'branch_manager', { tenantId: tenant.id })
+  await run(
+    `insert into user_permissions (user_id, permission, customer_id) values ($1, 'manage_branches', $2)`,
+    manager.id,
+    tenant.id,
+  )
+  core.backendClient = await clientFor(backend, manager)
+  const setup: StoreSetup = { ...newSetup(), name: 'Harbour', code: 'HAR', terminalCount: 3 }
+  expect(await openStore(tenant.id, setup)).toEqual([
+    '2 terminals: You have no right to set up terminals at this branch.',
   ])
 })
 

@@ -1,5 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
+import { counted } from '@/shared/counted'
 import { newId } from '@/shared/ids'
 import { z } from '@/shared/zod'
 
@@ -62,7 +63,7 @@ export function firstWrongStep({ contactEmail, staff }: StoreSetup): number | un
 
 /**
  * Opens the store with its terminals and people. May be asked again after a lost answer or a correction: what is there
- * already isn't made twice. Returns why somebody wasn't added, for the store stands all the same.
+ * already isn't made twice. Returns what was refused and why, for the store stands all the same.
  */
 export async function openStore(tenantId: string, setup: StoreSetup): Promise<string[]> {
   const { id, terminalCount, staff: _, ...store } = setup
@@ -74,11 +75,16 @@ export async function openStore(tenantId: string, setup: StoreSetup): Promise<st
     .select('id', { count: 'exact', head: true })
     .eq('branch_id', id)
     .throwOnError()
-  for (let made = count ?? 1; made < terminalCount; made++) {
-    await callServerFunction('create-terminal', { branchId: id })
-  }
-
   const refusals: string[] = []
+  for (let made = count ?? 1; made < terminalCount; made++) {
+    try {
+      await callServerFunction('create-terminal', { branchId: id })
+    } catch (error) {
+      // The next one would be refused for the same reason.
+      refusals.push(`${counted(terminalCount - made, 'terminal')}: ${refusalOf(error)}`)
+      break
+    }
+  }
   for (const { id: personId, email, fullName, role } of hired(setup)) {
     try {
       await callServerFunction('create-user', {
@@ -90,9 +96,14 @@ export async function openStore(tenantId: string, setup: StoreSetup): Promise<st
         branchId: id,
       })
     } catch (error) {
-      if (!(error instanceof ServerFunctionError) || error.kind === 'connection') throw error
-      refusals.push(`${email.trim()}: ${error.message}`)
+      refusals.push(`${email.trim()}: ${refusalOf(error)}`)
     }
   }
   return refusals
+}
+
+/** Only an answer is a refusal: after a lost one the store is asked for again. */
+function refusalOf(error: unknown): string {
+  if (!(error instanceof ServerFunctionError) || error.kind === 'connection') throw error
+  return error.message
 }

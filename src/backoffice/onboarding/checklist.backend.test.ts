@@ -4,7 +4,6 @@ import { type Backend, clientFor, newTenant, startTestBackend, type Tenant } fro
 import {
   finishOnboarding,
   hasActiveTerminal,
-  isOnboardingInProgress,
   markOnboardingStep,
   openSteps,
   readChecklist,
@@ -25,7 +24,7 @@ afterAll(() => backend.close())
 it('leads a new owner through the steps, and notes how far they came', async () => {
   const { id, email } = tenant.people.customer_admin
   const { db } = backend.context
-  expect(await isOnboardingInProgress(id)).toBe(false)
+  expect(await readChecklist(id)).toBeNull()
   await db.query('insert into signup_onboarding_checklist (user_id, tenant_id) values ($1, $2)', [
     id,
     tenant.id,
@@ -33,11 +32,11 @@ it('leads a new owner through the steps, and notes how far they came', async () 
   await markOnboardingStep(id, 'add_product')
   const checklist = (await readChecklist(id))!
   expect(openSteps(checklist)).toHaveLength(4)
-  expect(await isOnboardingInProgress(id)).toBe(true)
+  expect(checklist.completed_at).toBeNull()
 
   vi.stubGlobal('navigator', { userAgent: 'Test' })
   await finishOnboarding({ id, email, user_metadata: {} } as User, checklist, 'dismissed')
-  expect(await isOnboardingInProgress(id)).toBe(false)
+  expect(await readChecklist(id)).toMatchObject({ completed_at: expect.any(String) })
   const { rows } = await db.query(
     'select action, completed_steps, remaining_steps[1] as next from onboarding_completion_audit where user_id = $1',
     [id],

@@ -119,12 +119,6 @@ export async function markOnboardingStep(userId: string, step: StepKey): Promise
   }
 }
 
-/** False when it can't be read: a broken line never sends a till back to its set-up. */
-export async function isOnboardingInProgress(userId: string): Promise<boolean> {
-  const checklist = await readChecklist(userId).catch(() => null)
-  return checklist !== null && checklist.completed_at === null
-}
-
 /** Whether a till stands ready for the first sale; null for who works at no company. */
 export async function hasActiveTerminal(userId: string): Promise<boolean | null> {
   const { data: assignments } = await backendClient

@@ -45,10 +45,11 @@ const isWide = (name: string) => name.startsWith('address_') || name.startsWith(
 
 export function EditUser({ profile }: { profile: Profile }) {
   const { id: userId, customer_id: tenantId, waiter_code: currentCode } = profile
+  const readsMail = hasMailbox(profile)
   const [tab, setTab] = useState<string>('basic')
   const pin = useDrawnPin((code) => form.setValue('waiter_code', code, { shouldDirty: true }))
   const form = useRecordForm({
-    schema: editUserSchema(currentCode),
+    schema: editUserSchema(currentCode, readsMail),
     record: profile,
     async save({ changes }) {
       const { waiter_code: code, ...updates } = changes
@@ -87,7 +88,10 @@ export function EditUser({ profile }: { profile: Profile }) {
       <RecordForm
         form={form}
         title="Edit User"
-        subtitle="Update user details. Email and phone are required for system access and SMS verification."
+        subtitle={
+          readsMail &&
+          'Update user details. Email and phone are required for system access and SMS verification.'
+        }
         saveLabel="Save Changes"
         tabs={
           <TabsList>
@@ -110,7 +114,7 @@ export function EditUser({ profile }: { profile: Profile }) {
                 <Input
                   {...aria}
                   readOnly
-                  value={hasMailbox(profile) ? profile.email! : 'PIN-only cashier (no email)'}
+                  value={readsMail ? profile.email! : 'PIN-only cashier (no email)'}
                 />
               )}
             </Field>
@@ -118,8 +122,8 @@ export function EditUser({ profile }: { profile: Profile }) {
               control={control}
               name="phone"
               label="Phone Number"
-              required
-              hint="Required for SMS OTP verification during login"
+              required={readsMail}
+              hint={readsMail && 'Required for SMS OTP verification during login'}
             >
               {(field) => <Input {...field} type="tel" placeholder="+27 12 345 6789" autoComplete="off" />}
             </FormField>

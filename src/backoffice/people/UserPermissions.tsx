@@ -1,5 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
+import { Link } from 'react-router'
+import { useTabLink } from '@/backoffice/navigation/useNavigation'
 import { ALL_PERMISSION_KEYS, ROLE_TEMPLATES } from '@/backoffice/permissions/permissionCatalogue'
 import { backendClient } from '@/core/backendClient'
 import { branchesOf } from '@/core/companyBranches'
@@ -50,6 +52,7 @@ interface UserPermissionsProps {
 
 export function UserPermissions({ member, tenantId, branchId, worksEverywhere }: UserPermissionsProps) {
   const client = useQueryClient()
+  const templatesPath = useTabLink()('permission-templates')
   const grants = useQuery(grantsOf(member.id, tenantId))
   const branches = useQuery(branchesOf(tenantId))
   const templates = useQuery(templatesOf(tenantId))
@@ -157,6 +160,11 @@ export function UserPermissions({ member, tenantId, branchId, worksEverywhere }:
           <p className="pb-2 text-muted-foreground tabular-nums">
             {permissions.length} of {ALL_PERMISSION_KEYS.length} permissions enabled
           </p>
+          {templatesPath && (
+            <Link to={templatesPath} className="pb-2 text-primary hover:underline sm:ml-auto">
+              Edit templates
+            </Link>
+          )}
         </div>
         <Field
           inline

@@ -75,6 +75,8 @@ it('says what is missing at its field', () => {
   for (const [waiter_code, current, said] of edited) {
     expect(faults(editUserSchema(current), { ...EDITED, waiter_code }), waiter_code).toEqual(said)
   }
+  // A cashier who was added with a name and a PIN has no number.
+  expect(faults(editUserSchema('4826', false), { ...EDITED, phone: '' })).toEqual({})
 })
 
 it('asks floor staff for a code and the others for an address, and everybody for a place', () => {

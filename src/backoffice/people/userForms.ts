@@ -78,11 +78,14 @@ const phoneOrNone = z.string().check(
 
 const EASY = 'This PIN is too easy to guess (e.g. 0000, 1234)'
 
-/** A code that is there may have 6 digits, so `waiter_code` is checked against the one that was read. */
-export const editUserSchema = (currentCode: string | null) =>
+/**
+ * A code that is there may have 6 digits, so `waiter_code` is checked against the one that was read. Whoever signs in with it
+ * alone is never texted another.
+ */
+export const editUserSchema = (currentCode: string | null, needsPhone = true) =>
   z.object({
     full_name: name,
-    phone,
+    phone: needsPhone ? phone : phoneOrNone,
     waiter_code: z.string().check(
       z.refine((code) => !code || code === currentCode || /^\d{4}$/.test(code), {
         error: 'PIN must be exactly 4 digits',

@@ -62,6 +62,7 @@ function SubscriptionOf({ tenantId }: { tenantId: string }) {
           icon={CreditCard}
           title="No Active Subscription"
           description="Contact your administrator or visit our pricing page to get started."
+          action={{ label: 'View Plans', onClick: () => window.location.assign('/#pricing') }}
         />
       )}
     </>

@@ -66,6 +66,29 @@ it('seats guests only at a table that is still free', async () => {
   expect(await floor()).toMatchObject([{ status: 'seated', guest_count: 3, waiter_name: 'Test cashier' }, {}])
 })
 
+it('brings to the table what was rung up before it was chosen', async () => {
+  const [waiter, other] = [opened(), opened()]
+  const [five, six] = await floor()
+  ringUp(waiter, 'Burger')
+  chooseOrderType(waiter, 'dine-in')
+  expect(await seatTable(waiter, five, 2)).toBe(true)
+  expect(onScreen(waiter)).toEqual(['Burger'])
+  await saveOrderAsTab(waiter)
+
+  ringUp(other, 'Cola')
+  chooseOrderType(other, 'dine-in')
+  expect(await loadTable(other, five)).toBe(true)
+  expect(onScreen(other)).toEqual(['Burger', 'Cola'])
+  await saveOrderAsTab(other)
+  expect(await orders()).toMatchObject([{ table: '5', total: 60 }])
+
+  // What somebody takes away isn't for the next table.
+  ringUp(other, 'Bread')
+  chooseOrderType(other, 'takeaway')
+  await loadTable(other, six)
+  expect(onScreen(other)).toEqual([])
+})
+
 it('hands an order over whole, and follows it from table to table', async () => {
   const [first, second] = [opened(), opened()]
   const [five, six] = await floor()

@@ -13,7 +13,7 @@ import type { SelectedTable } from '../sale/saleSnapshot'
 import { recalledCart } from '../till/autosave'
 import { putCartAside } from '../till/holdCart'
 import type { Till } from '../till/till'
-import { showOrder } from './showOrder'
+import { showOrder, waitsForTable } from './showOrder'
 
 /** Guests stand before the waiter. After that the till shows what it knows by itself. */
 const UPLOAD_LIMIT_MS = 6000
@@ -78,9 +78,12 @@ const switchReason = (till: Till) => {
 const showEmptyTable = (till: Till, table: SelectedTable) =>
   showOrder(till, { lines: [], openOrder: newOrder(), table, header: { order_type: 'dine-in' } })
 
+const makeRoomAtTable = async (till: Till): Promise<boolean> =>
+  waitsForTable(till) || putCartAside(till, switchReason(till))
+
 /** Makes a table the till's at which guests have just been seated: there is nothing to read yet. */
 export async function openSeatedTable(till: Till, table: SelectedTable): Promise<boolean> {
-  if (!(await putCartAside(till, switchReason(till)))) return false
+  if (!(await makeRoomAtTable(till))) return false
   showEmptyTable(till, table)
   notify.success(`Table ${table.table_number} seated`)
   return true
@@ -94,10 +97,9 @@ export async function loadTable(till: Till, table: SelectedTable): Promise<boole
   const branchId = till.read().place.session?.branch_id
   if (!branchId) return false
   const number = table.table_number ?? ''
-  const reason = switchReason(till)
   // Its own order is saved first, or what is read of it would lack what stands on the screen.
   const isSame = Boolean(table.id) && till.read().sale.selectedTable?.id === table.id
-  if (isSame && !(await putCartAside(till, reason))) return false
+  if (isSame && !(await makeRoomAtTable(till))) return false
 
   const wanted = { tableId: table.id ?? '' }
   let order: StoredOrder | null = null
@@ -112,7 +114,7 @@ export async function loadTable(till: Till, table: SelectedTable): Promise<boole
       return false
     }
   }
-  if (!(await putCartAside(till, reason))) return false
+  if (!(await makeRoomAtTable(till))) return false
   if (order && order.lines.length > 0) {
     notify.success(`Table ${number} loaded (${show(till, order, table)} items)`)
     return true

@@ -12,7 +12,6 @@ import { NumericKeypad } from './NumericKeypad'
 interface AmountInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type'> {
   value: string
   onChange: (value: string) => void
-  padAlign?: 'start' | 'center' | 'end'
   decimals?: number
 }
 
@@ -20,7 +19,6 @@ interface AmountInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onCh
 export function AmountInput({
   value,
   onChange,
-  padAlign = 'end',
   decimals = CENTS,
   autoFocus,
   readOnly,
@@ -57,7 +55,7 @@ export function AmountInput({
           </Button>
         </PopoverTrigger>
         {/* Beside the field where there is no room for it above or below. */}
-        <PopoverContent align={padAlign} side={isLow ? 'right' : 'bottom'} className="w-64 p-3">
+        <PopoverContent align="end" side={isLow ? 'right' : 'bottom'} className="w-64 p-3">
           <output className="mb-3 block text-right font-semibold text-3xl tabular-nums">
             {value || '0'}
           </output>

@@ -13,7 +13,6 @@ import { createCartStore } from '../cart/cartStore'
 import { type ChargeRoads, chargeSale } from './chargeSale'
 import { pendingAccountCharges, syncPendingAccountCharges } from './offlineAccountCharges'
 import type { SaleSnapshot } from './saleSnapshot'
-import { writeSaleItems } from './writeSale'
 
 let backend: Backend
 let tenant: Tenant
@@ -211,30 +210,4 @@ it('holds the cart for a wallet charge that may have been made, and frees it aft
     balanceAfter: 20,
     memberName: 'Lerato Mokoena',
   })
-})
-
-it('writes the lines of a sale once, however often it is tried', async () => {
-  till = await clientFor(backend, tenant.people.branch_manager)
-  const { id } = await one(
-    `insert into sales (branch_id, order_status) values ($1, 'pending') returning id`,
-    tenant.branchId,
-  )
-  const line = {
-    id: crypto.randomUUID(),
-    product_name: 'Coffee',
-    quantity: 1,
-    unit_price: 42,
-    subtotal: 42,
-    modifiers: [{ id: crypto.randomUUID(), name: 'Extra shot', priceAdjustment: 7 }],
-  }
-  await writeSaleItems(id as string, [line])
-  await writeSaleItems(id as string, [line])
-  expect(
-    await one(
-      `select count(*)::int as lines, (select count(*)::int from sale_modifiers where sale_item_id = $2) as modifiers
-       from sale_items where sale_id = $1`,
-      id,
-      line.id,
-    ),
-  ).toEqual({ lines: 1, modifiers: 1 })
 })

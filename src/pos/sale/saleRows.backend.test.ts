@@ -5,15 +5,10 @@ import { addLine } from '../cart/cart'
 import type { CartLine, NewCartLine } from '../cart/cartLine'
 import { saleTotals } from '../cart/totals'
 import { offlineSaleRecord, readOfflineSale } from './offlineSale'
-import {
-  buildSaleRows,
-  openOrderCompletion,
-  SALE_COMPLETION,
-  type SaleSyncPayload,
-  tableRows,
-} from './saleRows'
+import { buildSaleRows, type SaleSyncPayload } from './saleRows'
 import type { SaleSnapshot } from './saleSnapshot'
 import { type PaymentChoice, tenderOf } from './tender'
+import { tableRows } from './testRows'
 
 let db: Database
 let shop: Awaited<ReturnType<typeof openShop>>
@@ -100,7 +95,7 @@ async function store(rows: SaleSyncPayload) {
     for (const row of tableRowsOfSale) await insert(db, table, row)
   }
   expect(await stock()).toEqual(before)
-  await db.query('update sales set order_status = $2 where id = $1', [saleId, SALE_COMPLETION.order_status])
+  await db.query("update sales set order_status = 'completed' where id = $1", [saleId])
   const after = await stock()
   const moved = Object.entries(after).flatMap(([name, quantity]) => {
     const change = Number((quantity - before[name]!).toFixed(6))
@@ -253,33 +248,6 @@ describe('a sale that the backend accepts, with its goods off the shelf once it 
     expect(stored.header).toMatchObject({ ...header, order_status: 'completed', is_sandbox: false })
     expect(stored.moved).toEqual(moved)
   })
-})
-
-it('completes an open order in one write, under its own number', async () => {
-  const { rows } = sell([{ price: 80 }], { paymentMethod: 'card', tipAmount: 8 })
-  const open = {
-    branch_id: shop.branch,
-    order_number: 'KD-TAB',
-    payment_status: 'pending',
-    order_status: 'pending',
-  }
-  const saleId = await insert(db, 'sales', open)
-  for (const item of tableRows(saleId, rows).sale_items) await insert(db, 'sale_items', item)
-  const before = await stock()
-  const columns = Object.entries(openOrderCompletion(rows.sale))
-  await db.query(
-    `update sales set ${columns.map(([column], at) => `${column} = $${at + 2}`)} where id = $1`,
-    [saleId, ...columns.map(([, written]) => written)],
-  )
-  const { rows: stored } = await db.query('select * from sales where id = $1', [saleId])
-  expect(stored[0]).toMatchObject({
-    order_number: 'KD-TAB',
-    client_sale_id: rows.client_sale_id,
-    payment_status: 'completed',
-    total_amount: 80,
-    tip_amount: 8,
-  })
-  expect((await stock()).Cola).toBe(before.Cola! - 1)
 })
 
 it('waits offline with the very rows that the direct road may have begun to write', () => {

@@ -1,4 +1,4 @@
-import type { Insert, Update } from '@/core/writes'
+import type { Insert } from '@/core/writes'
 import { newId } from '@/shared/ids'
 import { unsentLines } from '../cart/cart'
 import { type CartLine, type CartLineModifier, isRefundLine, packSize, productOf } from '../cart/cartLine'
@@ -70,9 +70,6 @@ export interface SaleToRecord {
   isSandbox: boolean
   capture?: HistoricalCapture | null
 }
-
-/** The last write of every sale. */
-export const SALE_COMPLETION = { order_status: 'completed' } satisfies Update<'sales'>
 
 export function buildSaleRows(sale: SaleToRecord): SaleSyncPayload {
   const { snapshot, tender, userId } = sale
@@ -168,15 +165,6 @@ function saleHeader(sale: SaleToRecord): SaleHeader {
   }
 }
 
-/**
- * The one write that turns an open order into a paid sale, after its rows. It carries the client sale id, by which
- * the queue knows that it has landed.
- */
-export function openOrderCompletion(header: SaleHeader): Update<'sales'> {
-  const { branch_id, order_number, invoice_number, is_sandbox, created_at, ...paid } = header
-  return { ...paid, ...SALE_COMPLETION, shift_id: null }
-}
-
 /** One row a line, in single units also where packs are sold, and one at no price for each choice of a combo. */
 export function saleItems(lines: readonly CartLine[]): SaleItemRow[] {
   return lines.flatMap((line) => {
@@ -221,37 +209,4 @@ export function kitchenRows(lines: readonly CartLine[]): RowOfSale<'order_items'
     kitchen_station_id: line.kitchenStationId ?? null,
     notes: kitchenText(line),
   }))
-}
-
-/** The sale's rows as the tables take them, in an order in which each finds what it refers to. */
-export function tableRows(saleId: string, rows: Omit<SaleSyncPayload, 'client_sale_id' | 'sale'>) {
-  const ofSale = <Row extends object>(row: Row) => ({ ...row, sale_id: saleId })
-  return {
-    ...itemTableRows(saleId, rows.sale_items),
-    order_items: rows.order_items.map(({ line: _, woo_order_id: __, ...row }) => ofSale(row)),
-    order_discounts: rows.discount ? [ofSale(rows.discount)] : [],
-    pos_payments: rows.pos_payments.map(ofSale),
-    waiter_tips: rows.tip ? [ofSale(rows.tip)] : [],
-  } satisfies {
-    [Table in 'order_items' | 'order_discounts' | 'pos_payments' | 'waiter_tips']: Insert<Table>[]
-  }
-}
-
-export function itemTableRows(
-  saleId: string,
-  items: readonly SaleItemRow[],
-): { sale_items: Insert<'sale_items'>[]; sale_modifiers: Insert<'sale_modifiers'>[] } {
-  return {
-    sale_items: items.map(({ modifiers, ...item }) => ({ ...item, sale_id: saleId })),
-    sale_modifiers: items.flatMap((item) =>
-      (item.modifiers ?? []).map((modifier) => ({
-        id: modifier.id,
-        sale_item_id: item.id,
-        modifier_item_id: modifier.modifierItemId ?? null,
-        name: modifier.name,
-        price_adjustment: Number(modifier.priceAdjustment ?? modifier.price ?? 0),
-        quantity: modifier.quantity ?? 1,
-      })),
-    ),
-  }
 }

@@ -20,7 +20,6 @@ interface HDCStartProps {
   tenantId: string
   branchId: string
   terminalId: string | null
-  onActivated?: () => void
 }
 
 /** Every opening starts afresh. */
@@ -29,13 +28,7 @@ export default function HDCStartDialog({ open, ...props }: HDCStartProps) {
 }
 
 /** First the day and the reason, then a manager's PIN. */
-function CaptureRequest({
-  onOpenChange,
-  tenantId,
-  branchId,
-  terminalId,
-  onActivated,
-}: Omit<HDCStartProps, 'open'>) {
+function CaptureRequest({ onOpenChange, tenantId, branchId, terminalId }: Omit<HDCStartProps, 'open'>) {
   const [today] = useState(() => sastDateString())
   const [date, setDate] = useState(() => addDays(today, -1))
   const [reason, setReason] = useState('')
@@ -76,7 +69,6 @@ function CaptureRequest({
       })
       notify.success(`Historical Day Capture active for ${date} — 60 minutes`)
       warnOfWaitingAudit()
-      onActivated?.()
       onOpenChange(false)
     } catch (error) {
       notify.error(failureText(error, 'Could not start Historical Day Capture'))

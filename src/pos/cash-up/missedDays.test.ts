@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { testTill } from '../till/testTill'
-import { findMissedDays, watchMissedDays, windowOfShift } from './missedDays'
+import { findMissedDays, resolveMissedDays, watchMissedDays, windowOfShift } from './missedDays'
 
 vi.mock('@/core/backendClient', () => ({ backendClient: {} }))
 
@@ -62,4 +62,21 @@ it.each([
   till.close('missedDays', decision)
   await vi.waitFor(() => expect(till.read().shift.missedDays?.missedDates).toEqual(missed))
   end()
+})
+
+it('begins no count for days that another till has closed since', async () => {
+  vi.setSystemTime(MONDAY)
+  closeOn(0)
+  const till = testTill()
+  till.change('shift', { cashSessionId: 'shift', openedAt: MONDAY })
+  till.change('shift', { missedDays: await findMissedDays(till) })
+  const closure = {
+    id: 'b',
+    branch_id: 'branch',
+    trading_date: '2026-03-07',
+    closed_at: '2026-03-09T05:00:00Z',
+  }
+  await offlineStorage.set(STORES.DAY_END_CLOSURES_CACHE, closure)
+  await resolveMissedDays(till)
+  expect(till.read().shift.missedDays).toBeNull()
 })

@@ -131,8 +131,12 @@ async function beginWithFirst(till: Till, missedDates: readonly TradingDate[]): 
 
 /** For whoever has put it off: the cashier chose to close the days, and then served the queue first. */
 export async function resolveMissedDays(till: Till): Promise<void> {
-  const { missedDays } = till.read().shift
-  if (!missedDays) return
+  const plan = await findMissedDays(till)
+  till.change('shift', { missedDays: plan })
+  if (!plan) {
+    notify.info('These days have been closed at another till.')
+    return
+  }
   notify.info('Resolve previous day: back-date the cash-up in the wizard.')
-  await beginWithFirst(till, missedDays.missedDates)
+  await beginWithFirst(till, plan.missedDates)
 }

@@ -342,7 +342,7 @@ describe.runIf(process.env.DATABASE_URL)('two operators in the same moment', () 
         one.id,
         two.id,
       ])
-      await Promise.all([
+      await Promise.allSettled([
         manage(clients[0], 'block_user', { userId: two.id, reason }),
         manage(clients[1], 'block_user', { userId: one.id, reason }),
       ])

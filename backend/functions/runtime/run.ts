@@ -207,6 +207,10 @@ function refusalOf(error: unknown): Response | undefined {
   if (error instanceof HttpError && error.status < 500) {
     return Response.json({ ok: false, success: false, error: error.message, code: error.body.error_code })
   }
+  // He was blocked while he asked.
+  if (isDatabaseError(error) && error.hint === 'account_blocked') {
+    return Response.json({ ok: false, success: false, error: 'This account is blocked.' })
+  }
   if (isDatabaseError(error) && UNKNOWN_CHARACTER.includes(error.code)) {
     const text = 'The request holds a character that cannot be stored.'
     return Response.json({ ok: false, success: false, error: text }, { status: 400 })

@@ -72,6 +72,10 @@ it('keeps the hours of whoever trains apart from his real ones', async () => {
     [shop.tenant.id, training.tenant.id],
   )
   expect(rows).toHaveLength(1)
+  // A demonstration has no people of its own, who could have the same code.
+  await backend.context.db.query('update profiles set waiter_code = null where customer_id = $1', [
+    training.tenant.id,
+  ])
   await clock('in')
   const { code } = { code: shop.tenant.people.waiter.waiterCode! }
   const train = (direction: 'in' | 'out') => training.ask('staff_attendance', { clock: { code, direction } })

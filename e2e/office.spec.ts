@@ -106,9 +106,12 @@ test('who loses their branch is told so by the next click, and never that it was
   const deactivate = page.getByRole('button', { name: /^Deactivate/ }).first()
   await expect(deactivate).toBeVisible()
 
-  await db.query(`update user_assignments set branch_id = '${RESTAURANT.id}' where user_id = ${person}`)
   await deactivate.click()
-  await page.getByRole('alertdialog').getByRole('button', { name: 'Deactivate' }).click()
+  const confirm = page.getByRole('alertdialog').getByRole('button', { name: 'Deactivate' })
+  await expect(confirm).toBeVisible()
+  // A page that reads its list again meanwhile would show no button any more.
+  await db.query(`update user_assignments set branch_id = '${RESTAURANT.id}' where user_id = ${person}`)
+  await confirm.click()
   await expect(page.getByText(/Failed to update terminal: Nothing was changed/)).toBeVisible()
   await expect(page.getByText(`You no longer have access to ${SHOP.name}`)).toBeVisible()
   await expect(page.getByRole('main')).toContainText(`${RESTAURANT.name} — today's snapshot`)

@@ -123,6 +123,8 @@ it('counts what timed jobs and tables cost, from when somebody began to look', a
   expect(await read()).toMatchObject({ writes_since: null, jobs: [] })
 
   const noteWrites = () => db.query('select internal.note_usage()')
+  // Else what the demonstration's rows have cost may be counted only after the first note.
+  await db.query('select pg_stat_force_next_flush()')
   await noteWrites()
   // As it stands two hours later, after the counter has begun anew with a crash.
   await db.exec(`update internal.table_writes set noted_at = now() - interval '2 hours';

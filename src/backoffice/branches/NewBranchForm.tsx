@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { OptionalSelect } from '@/catalogue/products/OptionalSelect'
+import { activeCompanies } from '@/core/activeCompanies'
 import { FormField } from '@/ui/Form'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { FormSection } from '@/ui/Section'
-import { readCustomers } from '../portal-switcher/portalChoices'
 import { ContactFields, type DetailsControl, LegalFields } from './BranchFields'
 import { createBranch, newBranchSchema, readBranchGroups } from './branches'
 
@@ -25,11 +25,7 @@ export function NewBranchForm({ tenantId, franchiseeId }: NewBranchFormProps) {
     refresh: ['branches', 'terminals', 'franchise-counts'],
   })
   const companyId = form.watch('customer_id')
-  const companies = useQuery({
-    queryKey: ['customers', 'choices'],
-    queryFn: readCustomers,
-    enabled: !tenantId,
-  })
+  const companies = useQuery({ ...activeCompanies, enabled: !tenantId })
   const { data: groups } = useQuery({
     queryKey: ['branch-groups', companyId],
     queryFn: () => readBranchGroups(companyId),

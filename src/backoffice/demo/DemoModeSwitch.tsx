@@ -1,7 +1,7 @@
 import { FlaskConical, Loader2, RotateCcw, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { DEMO_BUSINESS_TYPES, type DemoBusinessType } from '@/shared/businessTypes'
+import type { DemoBusinessType } from '@/shared/businessTypes'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import {
@@ -13,10 +13,9 @@ import {
   DialogHeader,
   DialogTitle,
 } from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
-import { Select } from '@/ui/Select'
 import { Switch } from '@/ui/Switch'
 import { Tooltip } from '@/ui/Tooltip'
+import { BusinessTypeField } from './BusinessTypeField'
 import {
   useCreateDemonstration,
   useDeleteDemonstration,
@@ -104,18 +103,7 @@ function TryDemo() {
             </DialogDescription>
           </DialogHeader>
           <DialogBody>
-            <Field label="Business Type">
-              {(aria) => (
-                <Select
-                  {...aria}
-                  options={DEMO_BUSINESS_TYPES}
-                  value={type}
-                  onValueChange={setType}
-                  placeholder="Select type"
-                  disabled={isCreating}
-                />
-              )}
-            </Field>
+            <BusinessTypeField value={type} onChange={setType} disabled={isCreating} />
           </DialogBody>
           <DialogFooter>
             <Button variant="outline" disabled={isCreating} onClick={() => setOpen(false)}>

@@ -16,9 +16,8 @@ import { DEMO_BUSINESS_TYPES, type DemoBusinessType } from '@/shared/businessTyp
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Card, CardAction, CardContent, CardDescription, CardHeader, CardTitle } from '@/ui/Card'
-import { Field } from '@/ui/Field'
 import { PageHeader } from '@/ui/PageHeader'
-import { Select } from '@/ui/Select'
+import { BusinessTypeField } from './BusinessTypeField'
 import {
   useCreateDemonstration,
   useDemonstration,
@@ -69,18 +68,7 @@ function NewDemo() {
         </CardDescription>
       </CardHeader>
       <CardContent className="grid gap-4">
-        <Field label="Business Type" className="max-w-sm">
-          {(aria) => (
-            <Select
-              {...aria}
-              options={DEMO_BUSINESS_TYPES}
-              value={type}
-              onValueChange={setType}
-              placeholder="Select type"
-              disabled={isCreating}
-            />
-          )}
-        </Field>
+        <BusinessTypeField className="max-w-sm" value={type} onChange={setType} disabled={isCreating} />
         <p className="text-muted-foreground">
           The demo will create branches pre-loaded with {label.toLowerCase()} products, photos, and operations
           data.

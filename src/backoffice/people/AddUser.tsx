@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { activeCompanies } from '@/core/activeCompanies'
 import { branchesOf } from '@/core/companyBranches'
 import { logBusinessError } from '@/core/errors/errorReporter'
 import { callServerFunction, type FunctionInput } from '@/core/serverFunctions'
@@ -9,7 +10,6 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { Select } from '@/ui/Select'
-import { readCustomers } from '../portal-switcher/portalChoices'
 import { createUserSchema } from './userForms'
 
 const ROLES = [
@@ -30,11 +30,6 @@ const ROLES = [
     description: 'Access to POS and basic branch operations',
   },
 ] as const
-
-const activeCompanies = {
-  queryKey: ['customers', 'of-people'],
-  queryFn: readCustomers,
-}
 
 async function createUser(person: FunctionInput<'create-user'>) {
   try {

@@ -1,10 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { ChevronLeft } from 'lucide-react'
+import { activeCompanies } from '@/core/activeCompanies'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Choice, Column, Loaded } from './Column'
-import { type Named, readCustomers } from './portalChoices'
+import type { Named } from './portalChoices'
 
 interface CustomerColumnProps {
   current: PortalScope
@@ -17,7 +18,7 @@ interface CustomerColumnProps {
 
 export function CustomerColumn(props: CustomerColumnProps) {
   const { current, selected, isSearching, onSelect, onOpen, onOpenGlobal } = props
-  const customers = useQuery({ queryKey: ['customers-for-portal'], queryFn: readCustomers })
+  const customers = useQuery(activeCompanies)
   const isDone = selected !== null || isSearching
   return (
     <>

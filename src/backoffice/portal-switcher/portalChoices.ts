@@ -14,18 +14,6 @@ export interface BranchChoice extends Named {
   customers: Named
 }
 
-export const readCustomers = (): Promise<Named[]> =>
-  readAllPages((from, to) =>
-    backendClient
-      .from('customers')
-      .select('id, name')
-      .eq('is_active', true)
-      .eq('is_demo', false)
-      .order('name')
-      .order('id')
-      .range(from, to),
-  )
-
 /** Of one company, or of all: then for a search by name. */
 export const readBranches = (tenantId?: string): Promise<BranchChoice[]> =>
   readAllPages((from, to) => {

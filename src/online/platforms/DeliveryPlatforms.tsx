@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Bike, Plus } from 'lucide-react'
 import { useState } from 'react'
+import { activeCompanies } from '@/core/activeCompanies'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { Button } from '@/ui/Button'
 import { EmptyState } from '@/ui/EmptyState'
@@ -11,7 +12,7 @@ import { SearchSelect } from '@/ui/SearchSelect'
 import { Skeleton } from '@/ui/Skeleton'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { useAddress } from '@/ui/useAddress'
-import { addPlatform, companies, type MadeSecret, platformsOf } from './deliveryPlatforms'
+import { addPlatform, type MadeSecret, platformsOf } from './deliveryPlatforms'
 import { MenuRuns } from './MenuRuns'
 import { PlatformSettings } from './PlatformSettings'
 import { PLATFORMS } from './platformNames'
@@ -22,7 +23,7 @@ export default function DeliveryPlatforms() {
   const here = usePortalContext().context.tenantId
   const [params, change] = useAddress()
   const tenantId = here ?? params.get('client')
-  const { data: choices = [] } = useQuery({ ...companies, enabled: !here })
+  const { data: choices = [] } = useQuery({ ...activeCompanies, enabled: !here })
   const choice = !here && (
     <SearchSelect
       aria-label="Client"

@@ -8,22 +8,6 @@ import type { PLATFORMS } from './platformNames'
 
 export type Platform = Row<'delivery_platforms'>
 
-/** For whoever sets platforms up for many companies. */
-export const companies = {
-  queryKey: ['customers', 'with-platforms'],
-  queryFn: () =>
-    readAllPages((from, to) =>
-      backendClient
-        .from('customers')
-        .select('id, name')
-        .eq('is_active', true)
-        .eq('is_demo', false)
-        .order('name')
-        .order('id')
-        .range(from, to),
-    ),
-}
-
 export const platformsOf = (tenantId: string) => ({
   queryKey: ['delivery_platforms', tenantId],
   async queryFn() {

@@ -24,14 +24,7 @@ export const readClients = () =>
 export type Client = Awaited<ReturnType<typeof readClients>>[number]
 
 /** Whatever lists companies, and the branches and terminals that come with a new one. */
-export const LISTS_OF_CLIENTS = [
-  'customers',
-  'customers-for-portal',
-  'client-tree',
-  'platform-counts',
-  'branches',
-  'terminals',
-]
+export const LISTS_OF_CLIENTS = ['customers', 'client-tree', 'platform-counts', 'branches', 'terminals']
 
 const email = z.email('Invalid email')
 

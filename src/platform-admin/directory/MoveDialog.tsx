@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { tellTills } from '@/backoffice/people/tellTills'
+import { activeCompanies } from '@/core/activeCompanies'
+import { activeBranchesOf } from '@/core/companyBranches'
 import { callServerFunction } from '@/core/serverFunctions'
 import { Button } from '@/ui/Button'
 import {
@@ -16,7 +18,7 @@ import { Field } from '@/ui/Field'
 import { LoadError } from '@/ui/LoadError'
 import { useSave } from '@/ui/record/useSave'
 import { SearchSelect } from '@/ui/SearchSelect'
-import { activeBranchesOf, activeClients, type DirectoryUser, namedOf, placeText } from './directory'
+import { type DirectoryUser, namedOf, placeText } from './directory'
 import { REFRESH, tellHisTills } from './useAccountActions'
 
 const WHOLE_CLIENT = 'all'
@@ -26,8 +28,8 @@ export function MoveDialog({ user, onClose }: { user: DirectoryUser; onClose: ()
   // Who works at a branch would else manage a whole company by oversight.
   const usualPlace = user.role === 'customer_admin' ? WHOLE_CLIENT : null
   const [branchId, setBranchId] = useState(usualPlace)
-  const clients = useQuery(activeClients)
-  const branches = useQuery({ ...activeBranchesOf(clientId ?? ''), enabled: Boolean(clientId) })
+  const clients = useQuery(activeCompanies)
+  const branches = useQuery(activeBranchesOf(clientId ?? ''))
   const moving = useSave(
     (newCustomerId: string) =>
       callServerFunction('manage-user', {

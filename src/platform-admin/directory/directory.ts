@@ -1,5 +1,3 @@
-import { backendClient } from '@/core/backendClient'
-import { readAllPages } from '@/core/readPages'
 import { callServerFunction, type FunctionReply } from '@/core/serverFunctions'
 import type { ServedRows } from '@/ui/dataTable/servedRows'
 
@@ -50,36 +48,6 @@ export const auditLogOf = (userId: string | null): ServedRows<UserAuditEntry> =>
     })
     return { rows: logs, total }
   },
-})
-
-export const activeClients = {
-  queryKey: ['customers', 'to move to'],
-  queryFn: () =>
-    readAllPages((from, to) =>
-      backendClient
-        .from('customers')
-        .select('id, name')
-        .eq('is_active', true)
-        .eq('is_demo', false)
-        .order('name')
-        .order('id')
-        .range(from, to),
-    ),
-}
-
-export const activeBranchesOf = (clientId: string) => ({
-  queryKey: ['branches', 'to move to', clientId],
-  queryFn: () =>
-    readAllPages((from, to) =>
-      backendClient
-        .from('branches')
-        .select('id, name, code')
-        .eq('customer_id', clientId)
-        .eq('is_active', true)
-        .order('name')
-        .order('id')
-        .range(from, to),
-    ),
 })
 
 export const titleOf = ({ full_name, email }: Pick<DirectoryUser, 'full_name' | 'email'>): string =>

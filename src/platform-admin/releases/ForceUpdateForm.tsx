@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { readCustomers } from '@/backoffice/portal-switcher/portalChoices'
+import { activeCompanies } from '@/core/activeCompanies'
 import { activeBranchesOf } from '@/core/companyBranches'
 import { count } from '@/shared/officeText'
 import { confirm } from '@/ui/confirm'
@@ -41,11 +41,7 @@ function Fields({ terminal, released }: ForceUpdateFormProps & { released: Relea
     failure: 'Force update failed',
   })
   const { control, watch, setValue, submit } = form
-  const companies = useQuery({
-    queryKey: ['customers', 'choices'],
-    queryFn: readCustomers,
-    enabled: !terminal,
-  })
+  const companies = useQuery({ ...activeCompanies, enabled: !terminal })
   const branches = useQuery(activeBranchesOf(terminal ? '' : watch('customer_id')))
 
   async function ask() {

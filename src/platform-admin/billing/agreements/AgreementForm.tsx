@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { activeCompanies } from '@/core/activeCompanies'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { NumberField } from '@/ui/NumberField'
@@ -6,10 +7,10 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { Select } from '@/ui/Select'
-import { activeClients, agreementSchema, CYCLES, planOf, saveAgreement } from './agreements'
+import { agreementSchema, CYCLES, planOf, saveAgreement } from './agreements'
 
 export function AgreementForm() {
-  const { data: clients = [], error } = useQuery(activeClients)
+  const { data: clients = [], error } = useQuery(activeCompanies)
   const form = useRecordForm({
     schema: agreementSchema,
     record: { plan_name: 'Standard', billing_cycle: 'monthly' },

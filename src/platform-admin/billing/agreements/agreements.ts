@@ -1,5 +1,4 @@
 import { backendClient } from '@/core/backendClient'
-import { readAllPages } from '@/core/readPages'
 import { saveRow, updateExpected } from '@/core/writes'
 import { z } from '@/shared/zod'
 import type { RowSource } from '@/ui/dataTable/backendRows'
@@ -62,21 +61,6 @@ export const switchAgreement = ({ id, status }: Agreement) =>
     { status },
     { status: status === 'active' ? 'cancelled' : 'active' },
   )
-
-export const activeClients = {
-  queryKey: ['customers', 'active-names'],
-  queryFn: () =>
-    readAllPages((from, to) =>
-      backendClient
-        .from('customers')
-        .select('id, name')
-        .eq('is_active', true)
-        .eq('is_demo', false)
-        .order('name')
-        .order('id')
-        .range(from, to),
-    ),
-}
 
 /** The plan that a client pays for already, by its name. Null without one. */
 export const planOf = (clientId: string) => ({

@@ -71,10 +71,10 @@ function chargeTo(member: string, item: SaleItem): void {
   }
 }
 
-async function sell(company: Company, random: Random, most = 3, onAccount = 0.3): Promise<void> {
+async function sell(company: Company, random: Random, most = 3): Promise<void> {
   for (let sales = random.upTo(most + 1); sales > 0; sales--) {
     const item = newSale(company)
-    if (random.chance(onAccount)) chargeTo(company.member, item)
+    if (random.chance(0.3)) chargeTo(company.member, item)
     expect(await company.ask('sync_sale', { item })).toMatchObject({ ok: true })
   }
 }
@@ -204,8 +204,7 @@ it.each(SEEDS)('brings back what was lost, and nothing that was taken away (seed
 
   // At last one of them is deleted by mistake, and comes back as it was while its backup was made.
   const company = random.pick(companies)
-  // For cash: what a member owes is read apart from his purchases, and may be off by one that falls in between.
-  const [backup] = (await Promise.all([backUp(backend, company.owner), sell(company, random, 9, 0)]))[0]
+  const [backup] = (await Promise.all([backUp(backend, company.owner), sell(company, random, 9)]))[0]
   for (let isDone = false; !isDone; ) {
     const { data } = await operator.functions.invoke('delete-customer', {
       body: { customer_id: company.tenant.id },

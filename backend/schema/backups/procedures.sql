@@ -189,6 +189,18 @@ begin
     select (row ->> 'bank_account_id')::uuid from internal.restore_rows
     where restore_id = _restore_id and table_name = 'bank_transactions' and is_missing and error is null);
 
+  -- A shop sells while its backup is made: what a member owed and had was read at another moment than what led to it.
+  update patron_accounts as account set balance = (
+    select coalesce(sum(amount), 0) from patron_account_transactions where account_id = account.id)
+  where id in (
+    select (row ->> 'id')::uuid from internal.restore_rows
+    where restore_id = _restore_id and table_name = 'patron_accounts' and is_missing and error is null);
+  update patrons set loyalty_points = (
+    select coalesce(sum(points_change), 0) from loyalty_transactions where patron_id = patrons.id)
+  where id in (
+    select (row ->> 'id')::uuid from internal.restore_rows
+    where restore_id = _restore_id and table_name = 'patrons' and is_missing and error is null);
+
   -- A balance that came back with its leave has counted it already.
   update hr_leave_balances set taken_days = taken_days + back.days
   from (
@@ -275,12 +287,15 @@ declare
   _spent text;
 begin
   select * into _sale from sales where id = _sale_id for no key update;
-  if _sale.payment_status <> 'completed'
-    or not exists (select from audit_logs where record_id = _sale_id::text and table_name = 'sales' and action_type = 'paid_sale_deleted') then
-    return null;
-  end if;
+  if _sale.payment_status <> 'completed' then return null; end if;
   select customer_id into _tenant_id from branches where id = _sale.branch_id;
   perform internal.charge_arrived_sale(_sale_id, _tenant_id);
+  if not exists (select from audit_logs where record_id = _sale_id::text and table_name = 'sales' and action_type = 'paid_sale_deleted') then
+    -- One that was sold while the backup was made may have come without its points.
+    perform internal.award_points(_sale.patron_id, _sale.loyalty_points_earned, 'earn', 'Restored sale ' || _sale.order_number, _sale_id)
+    where _sale.loyalty_points_earned > 0;
+    return null;
+  end if;
 
   _due := internal.paid_by(_sale_id, 'wallet') - internal.taken_from_wallet(_sale.client_sale_id, _tenant_id);
   if _due > 0 then

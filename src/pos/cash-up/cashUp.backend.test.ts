@@ -8,7 +8,7 @@ import { newDevice, signInTerminal } from '@/testing/device'
 import { till as line } from '@/testing/tillClient'
 import { notify } from '@/ui/toast'
 import { asker, newSale, openShop, type Shop } from '../../../backend/functions/sync-terminal-data/fixtures'
-import { type Backend, startTestBackend } from '../../../backend/testing'
+import { type Backend, clientFor, newPerson, startTestBackend } from '../../../backend/testing'
 import { testTill } from '../till/testTill'
 import type { Till } from '../till/till'
 import { resumeCount, startCashUp } from './cashUp'
@@ -140,6 +140,21 @@ it('keeps a count once with the Z-read of its shift, and prints the VAT that was
 
   await saveCount(till, drawer, counted({ 200: 3, 20: 1, 10: 1, 5: 1 }, { card: '110' }), 'cash_up')
   expect(await stored()).toEqual([{ expected: 635, counted: 635, status: 'closed', counts: 1 }])
+})
+
+it('expects no cash of a sale that was deleted, once the count has begun', async () => {
+  await sell(100, 'cash')
+  await sell(20, 'cash')
+  const shown = await drawerNow()
+  const [sale] = await sql<{ id: string }>(
+    'select id from sales where branch_id = $1 and total_amount = 100',
+    shop.tenant.branchId,
+  )
+  const operator = await clientFor(backend, await newPerson(backend, 'global_admin'))
+  await operator.functions.invoke('delete-sale-cascade', { body: { sale_id: sale!.id } })
+  await startCashUp(till)
+  await vi.waitFor(async () => expect((await drawerNow()).expected.cash).toBe(520))
+  expect(await saveCount(till, shown, counted({ 200: 3 }), 'cash_up')).toHaveProperty('changed')
 })
 
 it('counts without a line, and brings the count to the backend once after a power cut', async () => {

@@ -17,7 +17,7 @@ const CATEGORIES: Category[] = [
     name: 'Getting started',
     icon: 'Rocket',
     description: 'From the first sign-in to the first sale',
-    articles: ['getting-started', 'practising', 'navigating-the-back-office', 'new-words'],
+    articles: ['getting-started', 'navigating-the-back-office', 'getting-help', 'practising', 'new-words'],
   },
   {
     name: 'At the till',

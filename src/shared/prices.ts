@@ -83,15 +83,6 @@ export function isOwnPrice(product: PricedProduct, branchPrice?: number | string
   return branch > 0 && !known.some((price) => isRepeated(branch, price))
 }
 
-/**
- * For whoever types a branch's own price: what the till will ask instead, because the typed one looks like the
- * product's. Null where it asks what was typed.
- */
-export function askedInstead(product: PricedProduct, branchPrice: number): number | null {
-  const asked = resolveRetailPrice(product, branchPrice)
-  return branchPrice > 0 && asked !== roundCents(branchPrice) ? asked : null
-}
-
 export interface Margins {
   /** The selling price without VAT. */
   sellExcl: number

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { parseCsv, toCsv } from './csv'
 import { formatMoney, roundCents } from './money'
 import { isE164Phone, localPhoneDigits, normalizePhoneE164 } from './phone'
-import { askedInstead, isOwnPrice, listingPrice, marginsOf, resolveRetailPrice, withoutVat } from './prices'
+import { isOwnPrice, listingPrice, marginsOf, resolveRetailPrice, withoutVat } from './prices'
 import { sha256Hex, stableStringify } from './stableJson'
 import {
   addDays,
@@ -114,17 +114,11 @@ describe('money and prices', () => {
     if (price > 0) expect(resolveRetailPrice(product, price)).toBe(price)
   })
 
-  it('knows a branch’s own price, and warns of one that looks like the product’s', () => {
+  it('knows a branch’s own price from one that looks like the product’s', () => {
     const product = { retail_incl: 115, base_price: 100 }
     expect([115, 115.01, 100, null, 0, 110].map((price) => isOwnPrice(product, price))).toEqual([
       ...[false, false, false, false, false],
       true,
-    ])
-    expect([100, 115.01, 115, 110].map((price) => askedInstead(product, price))).toEqual([
-      115,
-      115,
-      null,
-      null,
     ])
   })
 

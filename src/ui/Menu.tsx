@@ -6,7 +6,6 @@ import { choiceClasses, popupClasses } from '@/ui/popup'
 
 export const Menu = Primitive.Root
 export const MenuTrigger = Primitive.Trigger
-export const MenuGroup = Primitive.Group
 export const MenuRadioGroup = Primitive.RadioGroup
 
 export function MenuContent({ className, ...props }: ComponentProps<typeof Primitive.Content>) {

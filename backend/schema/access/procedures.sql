@@ -100,10 +100,6 @@ begin
       and (a.user_id = _me or (access.rank(r.role), a.branch_id is not null) < (_rank, _at_branches)));
 end $$;
 
-create function access.keeps_papers_of(_user_id uuid) returns boolean language sql stable as $$
-  select (_user_id = any (access.superiors())) is not true
-$$;
-
 -- The employees whose papers and pay he sees where he has the level or holds one of the permissions. Branches run their
 -- own payroll, and head office, whose people have no branch, looks into all of them.
 create function access.employees_seen(_level text, _permissions text[] default '{}') returns uuid[]

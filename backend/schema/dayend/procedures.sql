@@ -782,20 +782,6 @@ begin
   return _is_counted;
 end $$;
 
-create function pos_void_drawer_payout(p_id uuid) returns void
-language plpgsql volatile security definer set search_path = public as $$
-declare
-  _branch_id constant uuid := (
-    select branch_id from drawer_payouts where id = p_id union all select branch_id from internal.voided_payouts where id = p_id
-    limit 1);
-begin
-  -- One that is nowhere tells nobody anything, but only managers may ask.
-  if not access.serves(coalesce(_branch_id, (access.branches('manager'))[1]), 'manager') then
-    raise exception 'permission denied for the drawers of this branch' using errcode = '42501';
-  end if;
-  perform internal.void_drawer_payout(p_id::text, _branch_id, access.author());
-end $$;
-
 -- What waits for a manager, by till and day: a weekend offline is hundreds of sales. `queue_id` is one of them.
 create function late_sales_by_till(_branch_id uuid)
 returns table (queue_id uuid, trading_date date, terminal_id uuid, terminal_label text, sales integer, total numeric)

@@ -24,6 +24,8 @@ interface Deed {
 
 interface Change extends Deed {
   by: number
+  /** When it was tapped, however long ago the order had been read. */
+  madeAt: number
   isForgotten: boolean
 }
 
@@ -44,12 +46,20 @@ export function notesOf(till: number, { dishes, settlements }: RungUp, clock: Cl
   const openChanges = () => dishes.flatMap(({ changes }) => changes.filter(isOpen))
   return {
     noteChange: (dish: Dish, by: number, readAt: number) =>
-      void dish.changes.push({ ...deed(readAt), by, isForgotten: false }),
+      void dish.changes.push({ ...deed(readAt), by, madeAt: clock.now(), isForgotten: false }),
     noteSettled: (settled: readonly Dish[], readAt?: number) =>
       void settlements.push({ ...deed(readAt), dishes: [...settled] }),
     /** What stood on the screen went with it. */
     noteForgotten() {
       for (const change of openChanges()) change.isForgotten = true
+    },
+    /** The disk is as it was at some moment since then: goods that were taken off again stand on the screen once more. */
+    noteTurnedBack(since: number) {
+      for (const { changes } of dishes) {
+        if (sum(changes) !== 0) continue
+        for (const change of changes)
+          if (change.till === till && change.madeAt >= since) change.isForgotten = true
+      }
     },
     noteLanded() {
       for (const open of [...openChanges(), ...settlements.filter(isOpen)]) open.landed = clock.now()
@@ -61,10 +71,12 @@ const sum = (changes: readonly Change[]) => changes.reduce((total, { by }) => to
 
 /** How many of a dish must stand in the books. */
 export function quantityOf(dish: Dish, { settlements }: RungUp): { least: number; most: number } {
-  const isLate = ({ till, at, landed }: Change) =>
-    settlements.some(
-      (other) => other.till !== till && other.dishes.includes(dish) && other.at < landed && at < other.landed,
-    )
+  const overlaps = (one: Deed, other: Deed) =>
+    other.till !== one.till && other.at < one.landed && one.at < other.landed
+  // Two who take the same goods off take them off once.
+  const isLate = (change: Change) =>
+    dish.changes.some((other) => other.by < 0 && overlaps(change, other)) ||
+    settlements.some((other) => other.dishes.includes(dish) && overlaps(change, other))
   // What is added to an order that another till has settled becomes the table's next one.
   const unsure = dish.changes.filter((change) => change.isForgotten || (change.by < 0 && isLate(change)))
   const sure = sum(dish.changes.filter((change) => !unsure.includes(change)))

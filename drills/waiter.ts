@@ -53,7 +53,11 @@ export function newWaiter(station: Station) {
   const { number, clock, shop, device, place, random, rungUp, takings, story } = station
   const { tenant, products } = shop
   const { dishes } = rungUp
-  const { noteChange, noteSettled, noteForgotten, noteLanded } = notesOf(number, rungUp, clock)
+  const { noteChange, noteSettled, noteForgotten, noteTurnedBack, noteLanded } = notesOf(
+    number,
+    rungUp,
+    clock,
+  )
   const wasBlind = watchLine(device, clock)
   /** When each order on the screen was read, by the id under which its changes are saved. */
   const readTimes = new Map<string | undefined, number>()
@@ -253,7 +257,11 @@ export function newWaiter(station: Station) {
     if (isPowerCut || lines().length === 0) noteForgotten()
     if (isPowerCut) for (const line of lines()) dishOf(line).isCutOff = true
     tab.kill()
-    if (isPowerCut) device.forgetSince(clock.now() - random.upTo(MINUTE))
+    if (isPowerCut) {
+      const since = clock.now() - random.upTo(MINUTE)
+      noteTurnedBack(since)
+      device.forgetSince(since)
+    }
     await clock.sleep(3 * SECOND + random.upTo(20 * SECOND))
     await clock.during(openTill())
     await signIn()

@@ -98,6 +98,7 @@ const SET_UP = {
   configure_payments: true,
   add_stock: true,
   make_first_sale: true,
+  watch_setup_video: true,
 }
 
 export async function seedPeople(sql: Sql, passwordHash: string): Promise<void> {

@@ -36,8 +36,8 @@ export function useDemonstration() {
 
 const labelOf = (type: DemoBusinessType) => DEMO_BUSINESS_TYPES.find(({ value }) => value === type)!.label
 
-/** The one way to make a demonstration: whoever asked is led there afterwards. */
-export function useCreateDemonstration() {
+/** The one way to make a demonstration: whoever asked is led there afterwards, and `onThere` to a page of it. */
+export function useCreateDemonstration(onThere?: () => void) {
   const { user } = useAuth()
   const { refreshDemoStatus, setIsDemoMode } = usePortalContext()
   const { homeId } = useDemonstration()
@@ -56,6 +56,7 @@ export function useCreateDemonstration() {
         // Before the frame of the demonstration is drawn: the tour looks for it there.
         sessionStorage.setItem(TOUR_PENDING, 'true')
         await setIsDemoMode(true)
+        onThere?.()
       },
       onFailed(error) {
         const phase = error instanceof ServerFunctionError && error.reply.phase

@@ -1,10 +1,11 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
-import { useState } from 'react'
+import { lazy, Suspense, useState } from 'react'
 import { Navigate, useNavigate } from 'react-router'
 import { AppLegalFooter } from '@/auth/AppLegalFooter'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { useAuth } from '@/core/session/AuthProvider'
+import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
 import { FULL_LOGO_URL } from '@/site/brand'
 import { Button } from '@/ui/Button'
@@ -22,9 +23,12 @@ import {
   type StepKey,
   updateChecklist,
 } from './checklist'
+import { DemonstrationCard } from './DemonstrationCard'
 import { FirstTill } from './FirstTill'
 import { StepCard } from './StepCard'
 import { CHECKLIST_KEY, useChecklist } from './useChecklist'
+
+const OverviewVideo = lazy(() => import('@/site/landing/DemoVideoDialog'))
 
 const SHORTCUTS = [
   { label: 'Add Product', to: tabPath('products') },
@@ -42,7 +46,8 @@ export default function OnboardingPage() {
   const canOpen = useCanOpen()
   const checklist = useChecklist()
   const [skipped, setSkipped] = useState<readonly StepKey[]>([])
-  const skip = useSkip(skipped, setSkipped)
+  const [isWatching, setWatching] = useState(false)
+  const tick = useTick((key) => setSkipped([...skipped, key]))
   const finish = useFinish()
 
   if (!loading && !user) return <Navigate to="/auth" replace />
@@ -51,7 +56,14 @@ export default function OnboardingPage() {
   const isDone = (key: StepKey) => skipped.includes(key) || Boolean(checklist.data?.[key])
   const done = ONBOARDING_STEPS.filter(({ key }) => isDone(key)).length
 
-  async function setUp({ key, target }: OnboardingStep) {
+  async function setUp(step: OnboardingStep) {
+    if (!('target' in step)) {
+      setWatching(true)
+      // Only who signed the company up has a checklist.
+      if (checklist.data) tick.mutate({ key: step.key, isLast: done === total - 1, isSkipped: false })
+      return
+    }
+    const { key, target } = step
     if (key === 'make_first_sale') {
       try {
         const isReady = await hasActiveTerminal(user!.id)
@@ -96,21 +108,24 @@ export default function OnboardingPage() {
           </p>
           <Progress label="Setup Progress" value={done} max={total} />
           <p className="text-muted-foreground text-xs">
-            {done === total ? '🎉 All done! Head to your dashboard.' : `${total - done} steps remaining`}
+            {done === total
+              ? '🎉 All done! Head to your dashboard.'
+              : `${counted(total - done, 'step')} remaining`}
           </p>
         </Card>
         {user && checklist.data?.tenant_id && (
           <FirstTill tenantId={checklist.data.tenant_id} userId={user.id} />
         )}
+        <DemonstrationCard />
         <ul className="grid gap-2">
           {ONBOARDING_STEPS.map((step) => (
             <StepCard
               key={step.key}
               step={step}
               state={skipped.includes(step.key) ? 'skipped' : isDone(step.key) ? 'done' : 'open'}
-              isBusy={skip.isPending}
-              onSkip={() => skip.mutate({ key: step.key, isLast: done === total - 1 })}
-              onSetUp={canOpen(step.target) ? () => void setUp(step) : undefined}
+              isBusy={tick.isPending}
+              onSkip={() => tick.mutate({ key: step.key, isLast: done === total - 1, isSkipped: true })}
+              onSetUp={!('target' in step) || canOpen(step.target) ? () => void setUp(step) : undefined}
             />
           ))}
         </ul>
@@ -132,19 +147,33 @@ export default function OnboardingPage() {
         </div>
       </main>
       <AppLegalFooter />
+      {isWatching && (
+        <Suspense>
+          <OverviewVideo open onOpenChange={setWatching} />
+        </Suspense>
+      )}
     </div>
   )
 }
 
-function useSkip(skipped: readonly StepKey[], setSkipped: (keys: readonly StepKey[]) => void) {
+interface Tick {
+  key: StepKey
+  /** It was the last open one. */
+  isLast: boolean
+  isSkipped: boolean
+}
+
+function useTick(onSkipped: (key: StepKey) => void) {
   const userId = useAuth().user?.id
   const queryClient = useQueryClient()
   return useMutation({
-    mutationFn: ({ key, isLast }: { key: StepKey; isLast: boolean }) =>
+    mutationFn: ({ key, isLast }: Tick) =>
       updateChecklist(userId!, { [key]: true, ...(isLast && { completed_at: new Date().toISOString() }) }),
-    onSuccess(_, { key, isLast }) {
-      setSkipped([...skipped, key])
-      notify('Marked as not needed — you can always set this up later from the dashboard.')
+    onSuccess(_, { key, isLast, isSkipped }) {
+      if (isSkipped) {
+        onSkipped(key)
+        notify('Marked as not needed — you can always set this up later from the dashboard.')
+      }
       if (isLast) notify.success("🎉 Onboarding complete! You're all set.")
       return queryClient.invalidateQueries({ queryKey: [CHECKLIST_KEY] })
     },

@@ -1,5 +1,6 @@
 import {
   Check,
+  CirclePlay,
   CreditCard,
   type LucideIcon,
   Package,
@@ -21,6 +22,7 @@ const ICONS: Record<StepKey, LucideIcon> = {
   configure_payments: CreditCard,
   add_stock: Warehouse,
   make_first_sale: ShoppingCart,
+  watch_setup_video: CirclePlay,
 }
 
 interface StepCardProps {

@@ -31,7 +31,7 @@ it('leads a new owner through the steps, and notes how far they came', async () 
   ])
   await markOnboardingStep(id, 'add_product')
   const checklist = (await readChecklist(id))!
-  expect(openSteps(checklist)).toHaveLength(4)
+  expect(openSteps(checklist)).toHaveLength(5)
   expect(checklist.completed_at).toBeNull()
 
   vi.stubGlobal('navigator', { userAgent: 'Test' })

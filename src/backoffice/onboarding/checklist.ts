@@ -45,12 +45,20 @@ export const ONBOARDING_STEPS = [
     description: 'Process a test transaction on the POS',
     target: '/pos',
   },
+  {
+    key: 'watch_setup_video',
+    label: 'Watch Setup Video',
+    auditLabel: 'Watch the setup video',
+    description: 'Quick overview of Tillora',
+    notNeeded: 'Will watch later',
+  },
 ] as const satisfies readonly {
   key: keyof Checklist
   label: string
   auditLabel: string
   description: string
-  target: string
+  /** The page where it is done. Without one, it is done in the checklist itself. */
+  target?: string
   notNeeded?: string
 }[]
 

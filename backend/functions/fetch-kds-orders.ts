@@ -13,7 +13,7 @@ export default serverFunction({
          i.kitchen_station_id, i.is_taken_off,
          case when p.id is not null then json_build_object('name', p.name) end as products,
          json_build_object('order_number', s.order_number, 'table_number', s.table_number,
-           'order_type', s.order_type, 'client_sale_id', s.client_sale_id) as sales
+           'order_type', s.order_type, 'client_sale_id', s.client_sale_id, 'is_sandbox', s.is_sandbox) as sales
        from order_items i join sales s on s.id = i.sale_id left join products p on p.id = i.product_id
        where i.status in ('pending', 'preparing') and i.created_at > now() - interval '1 day'
          and s.branch_id = $1 and (s.payment_status in ('pending', 'paid', 'completed') or s.payment_status = 'voided' and i.is_taken_off)

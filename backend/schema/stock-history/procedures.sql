@@ -6,7 +6,8 @@
 create function stock_history(_product_id uuid, _branch_id uuid default null)
 returns table (
   id uuid, created_at timestamptz, branch_name text, movement_type text, quantity numeric, balance_after numeric,
-  unit_cost numeric, document_type text, document_id uuid, document_number text, notes text, user_name text
+  unit_cost numeric, document_type text, document_id uuid, document_number text, notes text, user_name text,
+  is_sandbox boolean
 )
 language sql stable as $$
   select
@@ -51,17 +52,18 @@ language sql stable as $$
         )
       end
     ),
-    (select coalesce(nullif(full_name, ''), email) from profiles where profiles.id = change.created_by)
+    (select coalesce(nullif(full_name, ''), email) from profiles where profiles.id = change.created_by),
+    change.is_sandbox
   from (
     select
       moved.id, moved.created_at, moved.branch_id, moved.movement_type, moved.quantity, moved.balance_after,
-      moved.unit_cost, moved.reference_type, moved.reference_id, moved.notes, moved.created_by
+      moved.unit_cost, moved.reference_type, moved.reference_id, moved.notes, moved.created_by, moved.is_sandbox
     from stock_movements moved
     where moved.product_id = _product_id and (_branch_id is null or moved.branch_id = _branch_id)
     union all
     select
       line.id, sale.created_at, sale.branch_id, 'sale', -line.quantity, null, null, 'sale', sale.id, 'Imported',
-      sale.user_id
+      sale.user_id, false
     from sale_items line join sales sale on sale.id = line.sale_id
     where line.product_id = _product_id and (_branch_id is null or sale.branch_id = _branch_id)
       and (line.is_historical or sale.is_historical)

@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { capitalised } from '@/shared/capitals'
 import { clockTime } from '@/shared/clockTime'
 import type { KitchenBump } from '@/shared/kitchenMove'
+import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { ageMinutes, dishOf, isOverdue, isStale, type KitchenBoardItem } from './kitchenLines'
@@ -18,7 +19,7 @@ interface OrderCardProps {
 
 /** Read from two metres and hit with a wet hand: dishes stand 30 px high, buttons 56. */
 export function OrderCard({ lines, now, ...line }: OrderCardProps) {
-  const { order_number: number, table_number: table, order_type: type } = lines[0]!.sales
+  const { order_number: number, table_number: table, order_type: type, is_sandbox } = lines[0]!.sales
   const isLate = lines.some((line) => isOverdue(line, now))
   // Only its end tells one order from the next.
   const end = (number?.lastIndexOf('-') ?? -1) + 1
@@ -36,6 +37,14 @@ export function OrderCard({ lines, now, ...line }: OrderCardProps) {
             {number?.slice(0, end)}
           </span>
           {number?.slice(end) || 'No Order #'}
+          {is_sandbox && (
+            <Badge
+              variant="outline"
+              className="ml-2 border-current align-middle text-inherit text-xl tracking-normal"
+            >
+              TEST
+            </Badge>
+          )}
         </h2>
         <p className="shrink-0 text-right font-semibold text-3xl leading-9">
           <span className={cn('block', table && 'font-normal text-base leading-5')}>{kind}</span>

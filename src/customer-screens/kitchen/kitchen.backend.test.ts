@@ -82,6 +82,13 @@ describe('the link of a kitchen screen', () => {
     })
   })
 
+  it('marks what is rung up to try the till out, for whoever would cook it', async () => {
+    await query('update branches set is_sandbox = true where id = $1', [cafe.branchId])
+    await order(1)
+    const boards = [await fetchKitchenOrders(cafe.branchId), (await ask('fetch-kds-orders')).items]
+    for (const [line] of boards) expect(line.sales.is_sandbox).toBe(true)
+  })
+
   it('shows no token, and changes no line of another station', async () => {
     await order(1)
     expect(JSON.stringify(await ask('fetch-kds-orders'))).not.toMatch(/token/)

@@ -25,6 +25,8 @@ export interface KitchenBoardItem {
     table_number: string | null
     order_type: string | null
     client_sale_id?: string | null
+    /** Rung up to try the till out: nobody waits for it. */
+    is_sandbox?: boolean
   }
   modifiers?: { name: string; quantity?: number }[]
   removed_ingredients?: string[]
@@ -60,7 +62,7 @@ export async function fetchKitchenOrders(branchId: string, stationId?: string): 
       .from('order_items')
       .select(
         `id, sale_id, product_id, quantity, status, notes, created_at, kitchen_station_id, is_taken_off, products(name),
-         sales!inner(order_number, table_number, order_type, client_sale_id, payment_status)`,
+         sales!inner(order_number, table_number, order_type, client_sale_id, payment_status, is_sandbox)`,
       )
       .in('status', ['pending', 'preparing'])
       .gte('created_at', since)

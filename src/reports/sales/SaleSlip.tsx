@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Receipt } from 'lucide-react'
 import { backendClient } from '@/core/backendClient'
 import { dateTime, money } from '@/shared/officeText'
+import { Badge } from '@/ui/Badge'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { LoadError } from '@/ui/LoadError'
 import { Skeleton } from '@/ui/Skeleton'
@@ -12,7 +13,7 @@ async function readSlip(id: string) {
     .from('sales')
     .select(
       `id, order_number, invoice_number, created_at, order_type, table_number, payment_method, payment_status, subtotal,
-       discount_amount, loyalty_discount_amount, tax_amount, tip_amount, total_amount, branch:branches(name),
+       discount_amount, loyalty_discount_amount, tax_amount, tip_amount, total_amount, is_sandbox, branch:branches(name),
        cashier:profiles!user_id(full_name), waiter:profiles!waiter_id(full_name),
        items:sale_items(id, product_name, quantity, unit_price, discount_amount, subtotal, created_at)`,
     )
@@ -85,6 +86,7 @@ function Paper({ slip }: { slip: Slip }) {
       <div className="pb-2 text-center">
         <p className="font-semibold uppercase">{slip.branch?.name ?? 'Branch'}</p>
         <p>{dateTime(slip.created_at)}</p>
+        {slip.is_sandbox && <Badge variant="warning">TEST</Badge>}
       </div>
       <Lines
         lines={[

@@ -60,6 +60,7 @@ const COLUMNS: DataColumn<ListedSale>[] = [
       return (
         <span className="flex items-center gap-2">
           {referenceOf(sale)}
+          {sale.is_sandbox && <Badge variant="warning">TEST</Badge>}
           {offline && (
             <Badge variant="warning" title={offline}>
               Offline

@@ -43,7 +43,12 @@ const COLUMNS: DataColumn<ListedSale>[] = [
     width: 190,
     searchable: true,
     sortable: false,
-    cell: referenceOf,
+    cell: (sale) => (
+      <span className="flex items-center gap-2">
+        {referenceOf(sale)}
+        {sale.is_sandbox && <Badge variant="warning">TEST</Badge>}
+      </span>
+    ),
   },
   DATE,
   {

@@ -22,7 +22,7 @@ export const salesOf =
       .select(
         `id, branch_id, order_number, created_at, order_type, payment_method, subtotal, discount_amount,
          loyalty_discount_amount, tax_amount, tip_amount, total_amount, table_number, customer_name, notes,
-         offline_sync_status, branch:branches(name), cashier:profiles!user_id(full_name),
+         offline_sync_status, is_sandbox, branch:branches(name), cashier:profiles!user_id(full_name),
          waiter:profiles!waiter_id(full_name), payments:pos_payments(payment_method, amount),
          items:sale_items(product_name, quantity, unit_price, subtotal),
          refunds!paid_sale_id(refund_number, reason, original:sales!original_sale_id(order_number))`,

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { dateTime, figure, money } from '@/shared/officeText'
+import { Badge } from '@/ui/Badge'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { RowSource } from '@/ui/dataTable/backendRows'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
@@ -77,7 +78,12 @@ const columnsFor = ({ ofBranch, isPhone, onOpenSale }: Showing): DataColumn<Stoc
     width: 172,
     hideOnPhone: true,
     value: referenceOf,
-    cell: (change) => <Reference change={change} onOpenSale={onOpenSale} />,
+    cell: (change) => (
+      <span className="flex items-center gap-2">
+        <Reference change={change} onOpenSale={onOpenSale} />
+        {change.is_sandbox && <Badge variant="warning">TEST</Badge>}
+      </span>
+    ),
   },
   ...(isPhone ? [CHANGE] : IN_AND_OUT),
   {

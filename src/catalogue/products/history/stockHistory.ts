@@ -16,7 +16,7 @@ type Entry = Database['public']['Functions']['stock_history']['Returns'][number]
 
 /** One change of a product's stock. A movement that touched no quantity on hand has no balance. */
 export type StockChange = {
-  [Column in keyof Entry]: Column extends 'id' | 'created_at' | 'movement_type' | 'quantity'
+  [Column in keyof Entry]: Column extends 'id' | 'created_at' | 'movement_type' | 'quantity' | 'is_sandbox'
     ? Entry[Column]
     : Entry[Column] | null
 }
@@ -65,7 +65,9 @@ const DOCUMENTS: Record<string, string> = {
 const SHOWN_OF_ID = 8
 
 /** The document as people know it. What has none is explained by its note. */
-export function referenceOf(change: Omit<StockChange, 'id' | 'created_at' | 'quantity'>): string {
+export function referenceOf(
+  change: Omit<StockChange, 'id' | 'created_at' | 'quantity' | 'is_sandbox'>,
+): string {
   const { document_type: type, document_id: id, document_number: number, movement_type, notes } = change
   const name = DOCUMENTS[type ?? '']
   if (name && id) return number || `${name} ${id.slice(0, SHOWN_OF_ID)}`

@@ -1,7 +1,7 @@
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useCompanyOptions } from '../options/useCompanyOptions'
 import type { TabPlace } from '../tabs/officePage'
-import { findTab, isBuilt } from '../tabs/officeTabs'
+import { findTab } from '../tabs/officeTabs'
 import { TabNotAvailableNotice } from '../tabs/TabNotAvailableNotice'
 import { TabPage } from '../tabs/TabPage'
 
@@ -10,7 +10,7 @@ export function HeadOfficeTabRouter({ place }: { place: TabPlace }) {
   const isFranchisee = usePortalContext().context.type === 'franchisee'
   const { isEnabled } = useCompanyOptions()
   const tab = findTab('customer', place.tab)
-  if (!tab || !isBuilt(tab) || (isFranchisee && tab.headOfficeOnly)) {
+  if (!tab || (isFranchisee && tab.headOfficeOnly)) {
     return <TabNotAvailableNotice tab={place.tab} onBack={() => place.openTab('overview')} />
   }
   if (tab.option && !isEnabled(tab.option)) return <p>This module is not enabled for your company.</p>

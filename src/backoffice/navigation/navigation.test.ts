@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import { companyOptionDefault } from '../options/companyOptions'
-import { hasOfficePage, isBuilt, OFFICE_TABS } from '../tabs/officeTabs'
+import { hasOfficePage, OFFICE_TABS } from '../tabs/officeTabs'
 import { tabOfPath } from './currentPage'
 import {
   getMenuForPortal,
@@ -29,7 +29,7 @@ const titles = (entries: readonly NavEntry[]) => entries.map(({ title }) => titl
 const under = (entries: readonly NavEntry[], title: string) =>
   titles(entries.find((entry) => entry.title === title)?.children ?? [])
 
-/** A menu as it looks once every page exists. */
+/** A menu as it looks where nothing is hidden. */
 const menu = (scope: 'branch' | 'customer' | 'global', role: string, options: Record<string, boolean> = {}) =>
   visibleEntries(
     getNavigationEntries(scope, role),
@@ -63,8 +63,8 @@ describe('the menu', () => {
     )
     // A few pages have an address of their own.
     const offered = paletteItems(entries).flatMap(({ path }) => tabOfPath(path)?.split('&')[0] ?? [])
-    const built = OFFICE_TABS.filter((tab) => tab.portals.includes('customer') && isBuilt(tab))
-    expect(built.map(({ key }) => key)).toEqual(expect.arrayContaining(offered.slice(1)))
+    const pages = OFFICE_TABS.filter((tab) => tab.portals.includes('customer'))
+    expect(pages.map(({ key }) => key)).toEqual(expect.arrayContaining(offered.slice(1)))
     expect(offered[0]).toBe('overview')
   })
 

@@ -24,7 +24,7 @@ export function useCanOpen(): (path: string) => boolean {
   )
 }
 
-/** Gives a tab's path; nothing where the tab has no page yet, so that no link leads there. */
+/** Gives a tab's path; nothing where the user's back office lacks or hides the page, so that no link leads there. */
 export function useTabLink(): (key: string) => string | undefined {
   const canOpen = useCanOpen()
   return (key) => (canOpen(tabPath(key)) ? tabPath(key) : undefined)

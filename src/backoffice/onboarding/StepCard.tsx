@@ -30,7 +30,7 @@ interface StepCardProps {
   state: 'open' | 'done' | 'skipped'
   isBusy: boolean
   onSkip: () => void
-  /** Missing while the page where the step is done doesn't exist. */
+  /** Missing where the user can't open the page on which the step is done. */
   onSetUp?: () => void
 }
 

@@ -2,9 +2,7 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { MemoryRouter, useLocation } from 'react-router'
-import { afterEach, expect, it, vi } from 'vitest'
-import type { OfficeTab } from '../tabs/officePage'
-import { findTab } from '../tabs/officeTabs'
+import { expect, it, vi } from 'vitest'
 import { GlobalSearch } from './GlobalSearch'
 
 vi.mock('@/core/backendClient', () => ({ backendClient: {} }))
@@ -15,6 +13,9 @@ vi.mock('@/core/portal/PortalProvider', () => ({
   usePortalContext: () => ({ context: { type: 'customer', tenantId: 't1' } }),
 }))
 vi.mock('../options/useCompanyOptions', () => ({ useCompanyOptions: () => ({ isEnabled: () => true }) }))
+vi.mock('../navigation/useModuleVisibility', () => ({
+  useModuleVisibility: () => ({ isVisibleHere: (key: string) => key !== 'products' }),
+}))
 vi.mock('./globalSearch', () => ({
   searchEverything: async (_text: string, _scope: object, kinds: string[]) => ({
     results: kinds.map((type) => ({ id: `${type}1`, type, title: `A ${type}`, subtitle: '' })),
@@ -23,18 +24,6 @@ vi.mock('./globalSearch', () => ({
 
 // The simulated page doesn't scroll.
 Element.prototype.scrollIntoView = () => {}
-
-/** Gives a page its module for the length of one test, or takes it away. */
-function setPage(key: string, load?: OfficeTab['load']) {
-  const tab = findTab('customer', key)!
-  const before = tab.load
-  afterwards.push(() => Object.assign(tab, { load: before }))
-  Object.assign(tab, { load })
-}
-const afterwards: (() => void)[] = []
-afterEach(() => {
-  for (const restore of afterwards.splice(0)) restore()
-})
 
 const Address = () => <output>{useLocation().search}</output>
 const show = (search: React.ReactNode) =>
@@ -47,9 +36,7 @@ const show = (search: React.ReactNode) =>
     </QueryClientProvider>,
   )
 
-it('opens the person that was found, and searches for nothing that no page opens', async () => {
-  setPage('users', async () => ({ default: () => null }))
-  setPage('products')
+it('opens the person that was found, and searches for nothing whose page is hidden', async () => {
   show(<GlobalSearch />)
   await userEvent.click(screen.getByRole('button', { name: 'Search' }))
   await userEvent.keyboard('jan')

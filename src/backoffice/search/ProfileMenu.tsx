@@ -5,7 +5,6 @@ import { Avatar } from '@/ui/Avatar'
 import { cn } from '@/ui/cn'
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '@/ui/Menu'
 import { useCanOpen } from '../navigation/useNavigation'
-import { hasSettingsSection } from '../settings/settingsSections'
 import { tabPath } from '../tabs/officePage'
 import { profileInitials } from './profile'
 import { useOwnProfile } from './useOwnProfile'
@@ -23,8 +22,6 @@ const SETTINGS_LINKS = [
     { label: 'My profile', icon: UserRound, to: `${SETTINGS}&sub=profile` },
   ],
 ]
-  .map((links) => links.filter(({ to }) => hasSettingsSection(to)))
-  .filter((links) => links.length > 0)
 
 export function ProfileMenu() {
   const { user } = useAuth()

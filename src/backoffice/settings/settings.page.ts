@@ -6,6 +6,6 @@ export default officePage({
   title: 'Settings',
   icon: Layers,
   portals: ['branch', 'customer', 'admin'],
-  words: 'company details logo vat number theme profile',
+  words: 'settings company details logo vat number theme profile',
   load: () => import('./SettingsHub'),
 })

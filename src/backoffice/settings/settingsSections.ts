@@ -51,9 +51,3 @@ export const SETTINGS_SECTIONS: readonly SettingsSection[] = [
 
 /** What the settings open with, where a company is open. */
 export const FIRST_SECTION = 'company'
-
-/** Whether a link into the settings leads to what it names, and not to the first section. */
-export function hasSettingsSection(path: string): boolean {
-  const section = new URLSearchParams(path.split('?')[1]).get('sub')
-  return section === null || SETTINGS_SECTIONS.some(({ sub }) => sub === section)
-}

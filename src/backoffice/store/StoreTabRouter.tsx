@@ -2,16 +2,11 @@ import { Lock } from 'lucide-react'
 import { useCompanyOptions } from '../options/useCompanyOptions'
 import { NoticeCard } from '../tabs/NoticeCard'
 import type { OfficeTab, TabPlace } from '../tabs/officePage'
-import { isBuilt } from '../tabs/officeTabs'
-import { TabNotAvailableNotice } from '../tabs/TabNotAvailableNotice'
 import { TabPage } from '../tabs/TabPage'
 
 /** The page of a branch that the address names. */
 export function StoreTabRouter({ tab, place }: { tab: OfficeTab; place: TabPlace }) {
   const { isEnabled } = useCompanyOptions()
-  if (!isBuilt(tab)) {
-    return <TabNotAvailableNotice tab={tab.key} onBack={() => place.openTab('overview')} />
-  }
   if (tab.option && !isEnabled(tab.option, place.branchId)) return <ModuleNotEnabled />
   return <TabPage tab={tab} place={place} />
 }

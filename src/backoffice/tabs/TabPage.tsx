@@ -33,8 +33,8 @@ interface TabPageProps {
 /** A page inside the frame: whatever happens to it, the way to the others stays. */
 export function TabPage({ tab, place, refusal = <NoRight /> }: TabPageProps) {
   const { isVisibleHere, isLoading } = useModuleVisibility()
-  if (tab.redirectTo) return <Navigate to={tab.redirectTo} replace />
-  if (!tab.load || (tab.needsBranch && !place.branchId)) return null
+  if (tab.redirectTo !== undefined) return <Navigate to={tab.redirectTo} replace />
+  if (tab.needsBranch && !place.branchId) return null
   if (isLoading) return <PageSkeleton />
   if (!isVisibleHere(tab.key)) return <Hidden />
   const page = (

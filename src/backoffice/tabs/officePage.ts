@@ -56,24 +56,33 @@ interface PageRow {
   headOfficeOnly?: true
   /** For a page that is reached from another one and has no entry of its own: menus mark that one while it is open. */
   under?: string
-  /** An address elsewhere in the application that stands for the page. */
-  redirectTo?: string
 }
 
-/** Loads the module whose default export is the page. Without it, nothing leads to the page yet. */
+/** Loads the module whose default export is the page. */
 type Load<Props> = () => Promise<{ default: (props: Props) => ReactNode }>
 
+interface Elsewhere {
+  /** An address elsewhere in the application that stands for the page. */
+  redirectTo: string
+  load?: undefined
+  props?: undefined
+}
+
 export type OfficeTab = PageRow &
-  ({ load?: Load<object>; props?: undefined } | { load?: Load<never>; props: (place: TabPlace) => object })
+  (
+    | { load: Load<object>; props?: undefined; redirectTo?: undefined }
+    | { load: Load<never>; props: (place: TabPlace) => object; redirectTo?: undefined }
+    | Elsewhere
+  )
 
 /**
  * A page of the back office, as the file beside it describes it. What it is told is checked against what it asks for.
  * Keys that share one `load` function keep their page open when the user goes from one to the other.
  */
 export function officePage<Props extends object>(
-  row: PageRow & { props: (place: TabPlace) => Props; load?: Load<Props> },
+  row: PageRow & { props: (place: TabPlace) => Props; load: Load<Props> },
 ): OfficeTab
-export function officePage(row: PageRow & { props?: undefined; load?: Load<object> }): OfficeTab
+export function officePage(row: PageRow & ({ props?: undefined; load: Load<object> } | Elsewhere)): OfficeTab
 export function officePage(row: OfficeTab): OfficeTab {
   return row
 }

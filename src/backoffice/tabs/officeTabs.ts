@@ -7,7 +7,7 @@ const PAGE_FILES = import.meta.glob<OfficeTab | OfficeTab[]>('../../**/*.page.ts
   import: 'default',
 })
 
-/** Every page of the back office. One without its `load` is left out by menus, cards and palette. */
+/** Every page of the back office. */
 export const OFFICE_TABS: readonly OfficeTab[] = Object.values(PAGE_FILES).flat()
 
 /** The keys at which a portal shows its command centre. */
@@ -35,9 +35,6 @@ export const findPageOf = (portal: PortalKind, record: FoundRecord): OfficeTab |
 export const isCommandCentre = (portal: PortalKind, key: string): boolean =>
   COMMAND_CENTRES[portal].includes(key)
 
-export const isBuilt = ({ load, redirectTo }: OfficeTab): boolean =>
-  load !== undefined || (redirectTo !== undefined && hasPage(redirectTo.split('?')[0]!))
-
 /** Whether a link of the back office leads to a page. */
 export function hasOfficePage(portal: PortalKind, path: string, isFranchisee = false): boolean {
   const [pathname, query] = path.split('?')
@@ -45,5 +42,5 @@ export function hasOfficePage(portal: PortalKind, path: string, isFranchisee = f
   const key = new URLSearchParams(query).get('tab')
   if (!key || isCommandCentre(portal, key)) return true
   const tab = findTab(portal, key)
-  return tab !== undefined && isBuilt(tab) && !(isFranchisee && tab.headOfficeOnly)
+  return tab !== undefined && !(isFranchisee && tab.headOfficeOnly)
 }

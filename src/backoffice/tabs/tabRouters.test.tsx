@@ -37,14 +37,13 @@ const at = (tab: string, more: Partial<TabPlace> = {}): TabPlace => ({
   ...more,
 })
 
-/** Gives the tab a page for the length of one test. */
-function build(portal: 'branch' | 'customer' | 'admin', key: string, load: OfficeTab['load']): OfficeTab {
+/** Gives the tab another page for the length of one test. */
+function put(portal: 'branch' | 'customer' | 'admin', key: string, load: OfficeTab['load']): OfficeTab {
   const tab = findTab(portal, key)!
-  Object.assign(tab, { load })
-  built.push(tab)
-  return tab
+  replaced.push([tab, tab.load])
+  return Object.assign(tab, { load })
 }
-const built: OfficeTab[] = []
+const replaced: [OfficeTab, OfficeTab['load']][] = []
 
 const show = async (page: ReactNode) => {
   render(page)
@@ -52,7 +51,7 @@ const show = async (page: ReactNode) => {
 }
 
 beforeEach(() => {
-  for (const tab of built.splice(0)) delete tab.load
+  for (const [tab, load] of replaced.splice(0)) Object.assign(tab, { load })
   options.on = []
   scope.type = 'customer'
   rights.held = true
@@ -80,7 +79,7 @@ it('knows each key of a portal once', () => {
 })
 
 it('shows a page of the store with what it needs, and nothing of it without a branch', async () => {
-  const printers = build('branch', 'printers', load)
+  const printers = put('branch', 'printers', load)
   await show(<StoreTabRouter tab={printers} place={at('printers', { branchId: 'b1' })} />)
   expect(screen.getByRole('status')).toHaveTextContent('{"branchId":"b1"}')
   const { container } = render(<StoreTabRouter tab={printers} place={at('printers')} />)
@@ -88,7 +87,7 @@ it('shows a page of the store with what it needs, and nothing of it without a br
 })
 
 it('closes a page whose feature the company does not have', async () => {
-  const dealer = build('branch', 'fc-stock', load)
+  const dealer = put('branch', 'fc-stock', load)
   await show(<StoreTabRouter tab={dealer} place={at('fc-stock', { branchId: 'b1' })} />)
   expect(screen.getByRole('heading')).toHaveTextContent('Module not enabled')
   options.on = ['compliance.firearms']
@@ -98,13 +97,13 @@ it('closes a page whose feature the company does not have', async () => {
 
 it('opens no hidden page by its address either', async () => {
   hidden.keys = ['printers']
-  const printers = build('branch', 'printers', load)
+  const printers = put('branch', 'printers', load)
   await show(<StoreTabRouter tab={printers} place={at('printers', { branchId: 'b1' })} />)
   expect(screen.getByRole('heading')).toHaveTextContent('This page is hidden here')
 })
 
 it('shows a page to whoever holds its right', async () => {
-  const review = build('branch', 'offline-pos-review', load)
+  const review = put('branch', 'offline-pos-review', load)
   rights.held = false
   await show(<StoreTabRouter tab={review} place={at('offline-pos-review')} />)
   expect(screen.getByRole('heading')).toHaveTextContent('You have no right to this page')
@@ -119,7 +118,7 @@ it('names what head office does not have, and leads back', async () => {
 })
 
 it('shows the franchisees to head office alone', async () => {
-  build('customer', 'franchisees', load)
+  put('customer', 'franchisees', load)
   await show(<HeadOfficeTabRouter place={at('franchisees')} />)
   expect(screen.getByRole('status')).toBeVisible()
   scope.type = 'franchisee'
@@ -129,8 +128,8 @@ it('shows the franchisees to head office alone', async () => {
 
 it('keeps a page open while the user goes from one of its keys to the next, but not to another company', async () => {
   const loadCounting = async () => ({ default: Counting })
-  build('admin', 'patron-app-management', loadCounting)
-  build('admin', 'patron-app-rollout', loadCounting)
+  put('admin', 'patron-app-management', loadCounting)
+  put('admin', 'patron-app-rollout', loadCounting)
 
   const { rerender } = render(renderAdminTab(at('patron-app-management')))
   fireEvent.click(await screen.findByRole('button', { name: 'overview 0' }))
@@ -145,7 +144,7 @@ it.each([
   ['patron-app-orders', 'Patron app restricted', 'analytics'],
   ['Admin-Hub', 'Dashboard view unavailable', 'analytics'],
 ])('refuses %s in the console, and leads on', async (key, title, next) => {
-  if (findTab('admin', key)) build('admin', key, load)
+  if (findTab('admin', key)) put('admin', key, load)
   rights.held = false
   await show(renderAdminTab(at(key)))
   expect(screen.getByRole('heading')).toHaveTextContent(title)

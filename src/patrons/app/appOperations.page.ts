@@ -15,7 +15,6 @@ import {
   Wallet,
 } from 'lucide-react'
 import { officePage } from '@/backoffice/tabs/officePage'
-import { CENTRE_SECTIONS } from './centreSections'
 
 /** One for all, so that the page stays open when the user goes from one section to the next. */
 const load = () => import('./AppOperationsCentre')
@@ -27,7 +26,7 @@ const section = (name: string, title: string, icon: LucideIcon, words?: string) 
     icon,
     portals: ['customer'],
     words,
-    load: CENTRE_SECTIONS.some(({ section }) => section === name) ? load : undefined,
+    load,
     props: () => ({ section: name }),
   })
 

@@ -2,13 +2,13 @@ import { CircleAlert, Lock } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
 import type { TabPlace } from '@/backoffice/tabs/officePage'
-import { findTab, isBuilt } from '@/backoffice/tabs/officeTabs'
+import { findTab } from '@/backoffice/tabs/officeTabs'
 import { TabPage } from '@/backoffice/tabs/TabPage'
 
 /** The page of the console that the address names. */
 export function renderAdminTab(place: TabPlace): ReactNode {
   const tab = findTab('admin', place.tab)
-  if (!tab || !isBuilt(tab)) {
+  if (!tab) {
     return <UnknownTabNotice tab={place.tab} onBack={() => place.openTab('analytics')} />
   }
   return <TabPage tab={tab} place={place} refusal={refusalOf(place)} />

@@ -27,8 +27,6 @@ interface NavGroup<Item> {
   path?: string
   /** Its items stand by themselves, without a heading. */
   flat?: true
-  /** Known to the help and the settings, but not offered for navigation. */
-  hiddenInSidebar?: true
   requiresOption?: CompanyOptionKey
   items: readonly Item[]
 }

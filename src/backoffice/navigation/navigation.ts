@@ -31,9 +31,9 @@ export function resolvePortalKind(scopeType: PortalScope['type'], role: string |
 }
 
 export function flattenMenuForNavigation(menu: readonly NavMenuGroup[]): NavEntry[] {
-  return menu.flatMap(({ label, icon, path, flat, hiddenInSidebar, requiresOption, items }) => {
+  return menu.flatMap(({ label, icon, path, flat, requiresOption, items }) => {
     const first = items[0]
-    if (hiddenInSidebar || !first) return []
+    if (!first) return []
     if (flat) return [...items]
     const standsFor = items.find((item) => item.path === path) ?? first
     return {

@@ -95,7 +95,7 @@ test('a stranger opens a company and prints his first receipt, by the pages alon
   // Nobody is registered for VAT on his first day.
   expect(receipts[0]).not.toMatch(/VAT|TAX/)
   // Back to what is left to set up.
-  await expect(page.getByText('2/5 complete')).toBeVisible()
+  await expect(page.getByText('2/6 complete')).toBeVisible()
   expect(await messagesTo(backend, phone)).toHaveLength(1)
   expect(await messagesTo(backend, email)).toHaveLength(1)
 })

@@ -32,7 +32,7 @@ declare global {
 }
 
 // Each of the next three that wraps `fetch` wraps what it finds: the order decides who sees whose requests.
-installFastTapLock()
+installFastTapLock(currentRoute)
 installNetworkTracker()
 window.__tilloraAndroidWebCompatible = true
 hardenDomMutations()

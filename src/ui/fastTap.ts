@@ -47,15 +47,13 @@ function tryAcquire(pointerId: number, at = performance.now()): boolean {
 }
 
 /** Where the route stands in the address is the application's affair; it says so when it installs the lock. */
-let currentRoute = () => window.location.pathname
+let currentRoute = () => ''
 
 /** The customer display is touched by customers, at leisure: ordinary clicks apply there. */
 function isTouchDisabledRoute(): boolean {
   const route = currentRoute()
   return route === '/customer-display' || route.startsWith('/customer-display/')
 }
-
-export const fastTapLock = { tryAcquire, isTouchDisabledRoute }
 
 /** Whether a control should act on this pointer-down itself, at once, and not wait for the click. */
 export function isInstantTouch(event: PointerEvent): boolean {
@@ -208,7 +206,7 @@ function onClick(event: globalThis.MouseEvent): void {
 }
 
 /** One touch at a time, page-wide. Called once, when the application starts. */
-export function installFastTapLock(route = currentRoute): void {
+export function installFastTapLock(route: () => string): void {
   currentRoute = route
   if (window.__fastTapLockInstalled) return
   window.__fastTapLockInstalled = true

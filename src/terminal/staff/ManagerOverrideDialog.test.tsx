@@ -112,7 +112,7 @@ it('types each press once, and never more than fits', () => {
 })
 
 it('takes the next digit while a finger still rests on the last one', () => {
-  installFastTapLock()
+  installFastTapLock(() => window.location.pathname)
   const typed: string[] = []
   render(<PinKeypad value="" onChange={(value) => typed.push(value)} />)
   const touch = (digit: string, pointerId: number) =>

@@ -3,5 +3,5 @@ import '@/ui/theme.css'
 import { installFastTapLock } from '@/ui/fastTap'
 import { Gallery } from '@/ui/gallery/Gallery'
 
-installFastTapLock()
+installFastTapLock(() => window.location.pathname)
 createRoot(document.getElementById('root')!).render(<Gallery />)

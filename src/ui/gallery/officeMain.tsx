@@ -5,7 +5,7 @@ import { installFastTapLock } from '@/ui/fastTap'
 import { Office } from '@/ui/gallery/Office'
 import { NotifierArea, ToastArea } from '@/ui/ToastAreas'
 
-installFastTapLock()
+installFastTapLock(() => window.location.pathname)
 const asked = new URLSearchParams(window.location.search)
 document.documentElement.classList.toggle('dark', asked.has('dark'))
 if (asked.has('till')) document.documentElement.dataset.density = 'till'

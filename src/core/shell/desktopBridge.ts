@@ -82,28 +82,27 @@ export async function exitDesktopApp(): Promise<void> {
 
 /**
  * The shell offers no way to take a listener back, so it gets one for each notification, for the life of the page,
- * and screens take turns in its place.
+ * which tells those of the screens: the till and the prompt for updates both follow the line.
  */
-function notificationSlot<Payload>() {
-  let current: ((payload: Payload) => void) | null = null
+function notification<Payload>() {
+  const listeners = new Set<(payload: Payload) => void>()
   return {
-    forward: (payload: Payload) => current?.(payload),
-    /** The latest listener wins. Its remover leaves a later one alone. */
+    forward(payload: Payload): void {
+      for (const listener of listeners) listener(payload)
+    },
     listen(listener: (payload: Payload) => void): () => void {
       if (!isDesktop()) return () => {}
-      current = listener
-      return () => {
-        if (current === listener) current = null
-      }
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
     },
   }
 }
 
-const onlineChange = notificationSlot<boolean>()
-const showToast = notificationSlot<ShellToast>()
-const updateAvailable = notificationSlot<Partial<DesktopUpdateState>>()
-const updateProgress = notificationSlot<Partial<DesktopUpdateState>>()
-const updateState = notificationSlot<Partial<DesktopUpdateState>>()
+const onlineChange = notification<boolean>()
+const showToast = notification<ShellToast>()
+const updateAvailable = notification<Partial<DesktopUpdateState>>()
+const updateProgress = notification<Partial<DesktopUpdateState>>()
+const updateState = notification<Partial<DesktopUpdateState>>()
 
 const bridge = getShellBridge()
 bridge?.onOnlineChange?.(({ online }) => onlineChange.forward(online))

@@ -82,17 +82,18 @@ describe('notifications of the desktop shell', () => {
     return { controls, ...(await import('./desktopBridge')) }
   }
 
-  it('reach the latest screen that listens, whichever closes first', async () => {
+  it('reach every screen that listens, until it closes', async () => {
     const { controls, onDesktopOnlineChange } = await loadBridge('desktop')
     const [first, second] = [vi.fn(), vi.fn()]
     const removeFirst = onDesktopOnlineChange(first)
     const removeSecond = onDesktopOnlineChange(second)
-    removeFirst()
     controls!.raise('onOnlineChange', { online: false })
-    removeSecond()
+    removeFirst()
     controls!.raise('onOnlineChange', { online: true })
-    expect(first).not.toHaveBeenCalled()
-    expect(second.mock.calls).toEqual([[false]])
+    removeSecond()
+    controls!.raise('onOnlineChange', { online: false })
+    expect(first.mock.calls).toEqual([[false]])
+    expect(second.mock.calls).toEqual([[false], [true]])
   })
 
   it('and everything else is neutral in a browser and in a shell that fails', async () => {

@@ -1,4 +1,5 @@
 import { notify } from '@/ui/toast'
+import { isCustomerPage } from '../connectivity/offlinePages'
 import { activateWaitingWorker } from '../serviceWorker/appCaches'
 import { currentRoute } from '../shell/currentRoute'
 import { isDesktop } from '../shell/platform'
@@ -49,7 +50,7 @@ async function checkForNewVersion(): Promise<void> {
   baseline ??= signatureOfPage(published)
   if (published === baseline) return
   console.log('[VersionCheck] New version detected.')
-  if (isDesktop() || isTill()) announceNewVersion(published)
+  if (isTill() || waitsForSafeRoute()) announceNewVersion(published)
   // The server has just answered, so the page will come back.
   if (mayReload()) reloadFor(published)
 }
@@ -106,6 +107,10 @@ const route = () => currentRoute().toLowerCase()
 const isTill = () => route() === '/pos'
 const isIdle = () => performance.now() - lastInput >= IDLE_MS
 
+/** A terminal of the Windows shell comes back to its sign-in, all but these: nobody leaves them or taps "Update now". */
+const waitsForSafeRoute = () =>
+  isDesktop() && !isCustomerPage(route()) && !route().startsWith('/kitchen') && !route().startsWith('/kds/')
+
 function isSafeRoute(): boolean {
   return SAFE_ROUTES.includes(route()) || route().startsWith('/legal/')
 }
@@ -117,7 +122,7 @@ export function mayReload(): boolean {
     console.log('[VersionCheck] User is typing, deferring refresh')
     return false
   }
-  if (isDesktop()) {
+  if (waitsForSafeRoute()) {
     if (!isSafeRoute() || !isIdle()) return false
     console.log('[VersionCheck] Desktop safe-to-reload gate satisfied — reloading.')
     return true

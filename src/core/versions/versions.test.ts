@@ -32,6 +32,9 @@ describe('when a new build may replace the page', () => {
     ['desktop', '/pos', 60, false],
     ['desktop', '/terminal-login', 4, false],
     ['desktop', '/terminal-login', 5, true],
+    ['desktop', '/kiosk', 4, false],
+    ['desktop', '/kiosk', 5, true],
+    ['desktop', '/customer-display', 0, true],
   ])('%s on %s, untouched for %i minutes: %s', async (where, route, idleMinutes, expected) => {
     vi.useFakeTimers({ toFake: ['performance'] })
     window.tillora = where === 'browser' ? undefined : createShell(where).bridge

@@ -46,14 +46,9 @@ export const ROUTES: AppRoute[] = [
   {
     path: '/kitchen',
     load: () => import('@/customer-screens/kitchen/KitchenPage'),
-    webOnly: true,
     secondFactor: true,
   },
-  {
-    path: '/kds/:branchId/:stationId',
-    load: () => import('@/customer-screens/kitchen/KdsTokenPage'),
-    webOnly: true,
-  },
+  { path: '/kds/:branchId/:stationId', load: () => import('@/customer-screens/kitchen/KdsTokenPage') },
   {
     path: '/online-orders',
     load: () => import('@/online/queue/OnlineOrdersPage'),

@@ -19,8 +19,9 @@ type PageHeaderProps = {
 
 export function PageHeader({ title, back, subtitle, state, actions, className }: PageHeaderProps) {
   return (
-    <header className={cn('flex min-h-control shrink-0 items-center gap-x-6', className)}>
-      <div className="flex min-w-0 grow flex-wrap items-baseline gap-x-3">
+    <header className={cn('flex min-h-control shrink-0 flex-wrap items-center gap-x-6 gap-y-2', className)}>
+      {/* Its longest word has room, or what stands beside it moves below. */}
+      <div className="flex min-w-min flex-1 flex-wrap items-baseline gap-x-3">
         <div className="flex min-w-0 items-baseline gap-x-2 text-xl leading-7">
           {back && (
             <>
@@ -36,7 +37,7 @@ export function PageHeader({ title, back, subtitle, state, actions, className }:
               </span>
             </>
           )}
-          <PageHeading className="font-semibold tracking-[-0.01em]">{title}</PageHeading>
+          <PageHeading className="max-w-[calc(100vw-2rem)] break-words font-semibold tracking-[-0.01em]">{title}</PageHeading>
         </div>
         {subtitle && <p className="text-muted-foreground tabular-nums">{subtitle}</p>}
         {state}

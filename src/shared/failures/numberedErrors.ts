@@ -14,11 +14,11 @@ export const FRIENDLY_ERROR_CODES: Record<string, FailureWords> = {
   '1002': { title: 'Wrong email or password' },
   '1003': {
     title: 'PIN is incorrect',
-    hint: 'After 5 wrong attempts the account is locked for 15 minutes.',
+    hint: 'After 5 wrong attempts you have to wait before the next one.',
   },
   '1004': {
     title: 'Account temporarily locked',
-    hint: 'Wait 15 minutes or ask an admin to reset the lock.',
+    hint: 'Wait a few minutes, then try again.',
   },
   '1005': { title: 'Email not verified', hint: 'Check your inbox for the verification link.' },
   '2001': {
@@ -76,7 +76,7 @@ export const FRIENDLY_ERROR_CODES: Record<string, FailureWords> = {
   },
   '5003': {
     title: 'Subscription payment failed',
-    hint: 'Update billing details in Settings → Billing.',
+    hint: 'Update your card under My Subscription.',
   },
   '6001': { title: 'Printer not responding', hint: 'Check power and USB/network connection, then retry.' },
   '6002': { title: 'No paper in printer', hint: 'Replace the till roll and reprint.' },

@@ -37,7 +37,9 @@ export function PageHeader({ title, back, subtitle, state, actions, className }:
               </span>
             </>
           )}
-          <PageHeading className="max-w-[calc(100vw-2rem)] break-words font-semibold tracking-[-0.01em]">{title}</PageHeading>
+          <PageHeading className="max-w-[calc(100vw-2rem)] break-words font-semibold tracking-[-0.01em]">
+            {title}
+          </PageHeading>
         </div>
         {subtitle && <p className="text-muted-foreground tabular-nums">{subtitle}</p>}
         {state}

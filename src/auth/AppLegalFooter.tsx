@@ -1,5 +1,4 @@
 import { Link } from 'react-router'
-import { hasPage } from '@/core/routes/routes'
 import { OWNER } from '@/shared/owner'
 import { cn } from '@/ui/cn'
 
@@ -31,7 +30,7 @@ export function AppLegalFooter({ className }: { className?: string }) {
           {PHONE}
         </a>
       )}
-      {LEGAL_PAGES.filter(({ path }) => hasPage(path)).map(({ path, name }) => (
+      {LEGAL_PAGES.map(({ path, name }) => (
         <Link key={path} to={path} className={LINK}>
           {name}
         </Link>

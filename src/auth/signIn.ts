@@ -1,5 +1,4 @@
 import { backendClient } from '@/core/backendClient'
-import { hasPage } from '@/core/routes/routes'
 import { callServerFunction, type ServerFunctionError } from '@/core/serverFunctions'
 import { clearMfaVerified } from '@/core/session/mfaDevice'
 import { ACCOUNT_BLOCKED } from '@/shared/failures/causes'
@@ -61,7 +60,6 @@ export async function signInWithToken(token_hash: string): Promise<void> {
 
 /** Whether the person has just opened a company's account and is not done with setting it up. */
 export async function isNewHere(userId: string): Promise<boolean> {
-  if (!hasPage('/onboarding')) return false
   const { data } = await backendClient
     .from('signup_onboarding_checklist')
     .select('id, completed_at')

@@ -3,7 +3,7 @@ import { isRegisteredDevice } from '../shell/shellCreds'
 
 export interface AppRoute {
   path: string
-  /** Loads the module whose default export is the page. A route without one isn't built yet. */
+  /** Loads the module whose default export is the page. An address that always leads elsewhere has none. */
   load?: () => Promise<{ default: ComponentType }>
   /** Where the address leads instead of a page of its own, if anywhere. */
   redirectTo?: () => string | undefined
@@ -91,7 +91,7 @@ export const ROUTES: AppRoute[] = [
   { path: '/legal/cpa-customer-rights', load: () => import('@/site/legal/policies/ConsumerRightsPage') },
 ]
 
-/** Links to pages appear together with the pages. */
+/** For links that are made of keys and names. */
 export const hasPage = (path: string): boolean =>
   ROUTES.some((route) => route.path === path && (route.load ?? route.redirectTo) !== undefined)
 

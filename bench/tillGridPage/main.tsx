@@ -178,5 +178,5 @@ async function open(): Promise<void> {
   )
 }
 
-installFastTapLock()
+installFastTapLock(() => window.location.pathname)
 void open()

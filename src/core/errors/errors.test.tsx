@@ -121,6 +121,7 @@ it.each([
   ['/pos?tu=a&tp=b&x=1', '/pos?tu=&tp=&x=1'],
   ['file:///app.html#/terminal-login?tp=a(b)%26c', 'file:///app.html#/terminal-login?tp='],
   ['https://till.test/join/v/c0ffee?x=1', 'https://till.test/join/v/?x=1'],
+  ['https://till.test/count/c0ffee?pin=4711', 'https://till.test/count/?pin='],
   ['/auth?token_hash=ab12&type=signup', '/auth?token_hash=&type=signup'],
   ['/pos?barcode=6001&stp=1', '/pos?barcode=6001&stp=1'],
 ])('%s is logged as %s', (address, safe) => expect(safeAddress(address)).toBe(safe))

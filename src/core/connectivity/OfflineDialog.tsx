@@ -3,6 +3,7 @@ import { useNavigate } from 'react-router'
 import {
   AlertDialog,
   AlertDialogAction,
+  AlertDialogCancel,
   AlertDialogContent,
   AlertDialogDescription,
   AlertDialogFooter,
@@ -35,6 +36,8 @@ export function OfflineDialog(props: { open: boolean; onOpenChange: (open: boole
           </AlertDialogDescription>
         </AlertDialogHeader>
         <AlertDialogFooter>
+          {/* A phone has no Escape, and below may stand what somebody has typed. */}
+          <AlertDialogCancel>Stay on this page</AlertDialogCancel>
           <AlertDialogAction onClick={() => navigate('/pos')}>Return to POS</AlertDialogAction>
         </AlertDialogFooter>
       </AlertDialogContent>

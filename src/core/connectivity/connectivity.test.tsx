@@ -79,7 +79,7 @@ describe('without a line', () => {
         <OfflineBadge />
         <OfflineRouteGuard>
           <Path />
-          <Link to="/reports">Reports</Link>
+          <Link to="/online-orders">Reports</Link>
         </OfflineRouteGuard>
       </MemoryRouter>,
     )
@@ -94,6 +94,7 @@ describe('without a line', () => {
     ['/kiosk', false, false],
     ['/customer-display', false, false],
     ['/auth', false, true],
+    ['/count/c0ffee', false, true],
     ['/dashboard', true, true],
   ])('%s is blocked: %s, says so: %s', async (path, blocked, badge) => {
     await open(path)

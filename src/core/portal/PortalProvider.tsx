@@ -39,7 +39,6 @@ export interface PortalContextValue {
   isGlobalAdmin: boolean
   isDemoMode: boolean
   setIsDemoMode: (on: boolean) => Promise<void>
-  hasDemoBranches: boolean
   refreshDemoStatus: () => Promise<void>
 }
 
@@ -158,7 +157,6 @@ function useDemoMode({ context, setContext, chooseAgain, isGlobalAdmin }: Place)
   const { tenantId } = context
   const userId = useAuth().user?.id
   const [isDemoMode, setDemoMode] = useState(storedDemoMode)
-  const [hasDemoBranches, setHasDemoBranches] = useState(false)
   const scopeBefore = useRef<PortalScope | null>(null)
 
   const switchDemoMode = useCallback((on: boolean) => {
@@ -190,7 +188,6 @@ function useDemoMode({ context, setContext, chooseAgain, isGlobalAdmin }: Place)
       notify.info('The demonstration was begun anew. You are in the new one now.', NOTICE)
       return
     }
-    setHasDemoBranches(false)
     switchDemoMode(false)
     if (isGlobalAdmin) setContext({ type: 'global' })
     else await chooseAgain()
@@ -204,7 +201,6 @@ function useDemoMode({ context, setContext, chooseAgain, isGlobalAdmin }: Place)
       // The user may have moved on while this was being read.
       if (storedScope().tenantId !== tenantId) return
       if (!found && storedDemoMode()) return await followDemonstration()
-      setHasDemoBranches(found !== null)
       const isThere = found !== null && found.id === tenantId
       if (isThere !== storedDemoMode()) switchDemoMode(isThere)
     } catch (error) {
@@ -236,7 +232,7 @@ function useDemoMode({ context, setContext, chooseAgain, isGlobalAdmin }: Place)
   )
 
   return useMemo(
-    () => ({ isDemoMode, setIsDemoMode, hasDemoBranches, refreshDemoStatus }),
-    [isDemoMode, setIsDemoMode, hasDemoBranches, refreshDemoStatus],
+    () => ({ isDemoMode, setIsDemoMode, refreshDemoStatus }),
+    [isDemoMode, setIsDemoMode, refreshDemoStatus],
   )
 }

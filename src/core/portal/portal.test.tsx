@@ -165,7 +165,7 @@ describe('demo mode', () => {
     await act(() => portal.setIsDemoMode(true))
     close()
     await open()
-    expect(portal).toMatchObject({ ...training, hasDemoBranches: true })
+    expect(portal).toMatchObject(training)
     await act(() => portal.setIsDemoMode(false))
     expect(portal).toMatchObject({ isDemoMode: false, context: home })
   })
@@ -197,7 +197,7 @@ describe('demo mode', () => {
     localStorage.setItem('portal_demo_mode', 'true')
     backend.tables.customers = [{ id: 'c1', is_demo: false, demo_tenant_id: null }]
     await open(HARBOUR)
-    expect(portal).toMatchObject({ isDemoMode: false, hasDemoBranches: false })
+    expect(portal).toMatchObject({ isDemoMode: false })
     expect(localStorage.getItem('portal_demo_mode')).toBe('false')
   })
 })

@@ -13,6 +13,9 @@ const IDLE_MS = 5 * 60_000
 /** Nothing is lost when one of these reloads. */
 const SAFE_ROUTES = ['/', '/auth', '/terminal-login', '/desktop-update', '/install']
 
+/** A field has the focus there day and night, for the scanner or for whoever comes next. */
+const WITH_WAITING_FIELD = ['/lookup', '/terminal-login']
+
 /** The build for which this tab was last reloaded. */
 const RELOADED_KEY = 'tillora.reloadedForBuild'
 
@@ -116,8 +119,7 @@ function isSafeRoute(): boolean {
 }
 
 export function mayReload(): boolean {
-  // Its field waits for the scanner day and night.
-  const isLeftAlone = route() === '/lookup' && isIdle()
+  const isLeftAlone = WITH_WAITING_FIELD.includes(route()) && isIdle()
   if (isEditing() && !isLeftAlone) {
     console.log('[VersionCheck] User is typing, deferring refresh')
     return false

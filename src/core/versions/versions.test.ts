@@ -56,11 +56,13 @@ describe('when a new build may replace the page', () => {
     document.querySelector('input')!.focus()
     expect(mayReload()).toBe(false)
 
-    // A price check never gives up the focus of its field.
+    // A price check and a terminal's sign-in never give up the focus of their field.
     vi.advanceTimersByTime(5 * MINUTE)
     expect(mayReload()).toBe(false)
-    window.history.replaceState(null, '', '/lookup')
-    expect(mayReload()).toBe(true)
+    for (const path of ['/lookup', '/terminal-login']) {
+      window.history.replaceState(null, '', path)
+      expect(mayReload()).toBe(true)
+    }
   })
 })
 

@@ -11,7 +11,7 @@ import {
   type TenderBucket,
 } from './expectedTenders'
 
-/** The cashier waits for the count dialog. What the branch knows beyond this device matters little to one drawer. */
+/** The cashier waits for the count dialog. What the backend says later is known by the time he has counted. */
 const REFRESH_LIMIT_MS = 700
 
 /** The shift that is open at a till. */

@@ -1,5 +1,6 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { getDrawerPayoutsForCashUpWindow } from '../cashup/drawerPayouts'
+import { REQUEST_LIMIT_MS } from '../queue/uploadErrors'
 import { getTerminalAuth } from '../terminalAuth'
 import { askForBranch } from '../terminalProxy'
 import type { CachedSale } from './cachedSales'
@@ -20,7 +21,9 @@ export async function forgetRemoved(branchId: string, terminalId: string, since:
       payoutIds: payouts.filter(({ pending }) => !pending).map(({ id }) => id),
     }
     if (known.saleIds.length + known.payoutIds.length === 0) return
-    const gone = await askForBranch('find_removed', branchId, getTerminalAuth({ branchId }), known)
+    const terminalAuth = getTerminalAuth({ branchId })
+    const options = { timeoutMs: REQUEST_LIMIT_MS }
+    const gone = await askForBranch('find_removed', branchId, terminalAuth, known, options)
     // The copy stays for whoever asks what this till has rung up.
     await offlineStorage.update<CachedSale>(
       STORES.SALES_HISTORY,

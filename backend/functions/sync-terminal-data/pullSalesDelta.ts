@@ -27,7 +27,7 @@ export default terminalAction({
     )
     return {
       ...changed,
-      ...(await drawerHistory(sql, place.branchId, sinceISO, null)),
+      ...(await drawerHistory(sql, place.branchId, sinceISO)),
       nextSinceISO: changed.sales.length >= SALES_A_REPLY ? rows[0]!.next : null,
       cursorISO: newest && new Date(Date.parse(newest) - OVERLAP).toISOString(),
       nowISO: rows[0]!.now,

@@ -73,27 +73,23 @@ export async function salesWithRows(sql: Sql, where: string, params: unknown[]) 
   }
 }
 
-/** What moved in the branch's drawers besides its sales, from one time to another. */
-export async function drawerHistory(sql: Sql, branchId: string, from: string, to: string | null) {
-  const during = [branchId, from, to]
-  const find = <Row>(query: string) => jsonRows<Row>(sql, query, during)
-  const within = (column: string) => `${column} >= $2 and ($3::timestamptz is null or ${column} <= $3)`
+/** What has moved in the branch's drawers besides its sales. */
+export async function drawerHistory(sql: Sql, branchId: string, since: string) {
+  const find = <Row>(query: string) => jsonRows<Row>(sql, query, [branchId, since])
   // Made without a line they arrive long after the time they bear, when other tills have asked past it.
-  const withinOrLate = (column: string, arrived: string) =>
-    `greatest(${column}, ${arrived}) >= $2 and ($3::timestamptz is null or coalesce(${column}, ${arrived}) <= $3)`
   return {
     payouts: await find<Row<'drawer_payouts'>>(
-      `select * from drawer_payouts where branch_id = $1 and ${within('created_at')}`,
+      'select * from drawer_payouts where branch_id = $1 and created_at >= $2',
     ),
     sessions: await find<Row<'cash_register_sessions'>>(
-      `select * from cash_register_sessions where branch_id = $1 and ${within('updated_at')}`,
+      'select * from cash_register_sessions where branch_id = $1 and updated_at >= $2',
     ),
     closures: await find<Row<'day_end_closures'>>(
-      `select * from day_end_closures where branch_id = $1 and ${withinOrLate('closed_at', 'created_at')}`,
+      'select * from day_end_closures where branch_id = $1 and greatest(closed_at, created_at) >= $2',
     ),
     reconciliations: await find<Row<'cash_reconciliations'> & { branch_id: string }>(
       `select r.*, s.branch_id from cash_reconciliations r join cash_register_sessions s on s.id = session_id
-       where s.branch_id = $1 and ${withinOrLate('r.reconciled_at', 'r.created_at')}`,
+       where s.branch_id = $1 and greatest(r.reconciled_at, r.created_at) >= $2`,
     ),
   }
 }

@@ -524,8 +524,8 @@ describe('what a till reads', () => {
       nextSinceISO: null,
     })
     expect(delta.saleItems).toHaveLength(2)
-    const window = { windowStartIso: since, windowEndIso: new Date(Date.now() + 60_000).toISOString() }
-    expect((await shop.ask('pull_cashup_window', window)).sales).toEqual(delta.sales)
+    const day = { tradingDate: delta.sales[0]!.trading_date! }
+    expect((await shop.ask('pull_trading_day', day)).sales).toEqual(delta.sales)
     const ids = [shop.cola, other.cola]
     expect((await shop.ask('fetch_rows_by_ids', { table: 'products', ids })).rows).toMatchObject([
       { id: shop.cola },

@@ -1,10 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
-import { lazy, Suspense } from 'react'
 import { Link } from 'react-router'
 import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { count } from '@/shared/officeText'
-import { readTerminalSession } from '@/terminal/terminalSession'
+import { DeviceJournal } from '@/terminal/localJournal/DeviceJournal'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { LoadError } from '@/ui/LoadError'
@@ -26,11 +25,6 @@ import { TodayFigures } from './TodayFigures'
 import { TopSellers } from './TopSellers'
 
 const REFRESH_MS = 60_000
-
-/** It holds what this device has sold, and an office's laptop has sold nothing. */
-const LocalJournalPanel = lazy(async () => ({
-  default: (await import('@/terminal/localJournal/LocalJournalPanel')).LocalJournalPanel,
-}))
 
 async function countAvailableProducts(branchId: string): Promise<number> {
   const { count, error } = await backendClient
@@ -68,11 +62,7 @@ export function StoreOverview() {
       ) : (
         <Today figures={today.data} />
       )}
-      {readTerminalSession() && (
-        <Suspense>
-          <LocalJournalPanel />
-        </Suspense>
-      )}
+      <DeviceJournal />
       {branchId && <CashUpHistory branchId={branchId} />}
       {tenantId && branchId && <StoreInfrastructure tenantId={tenantId} branchId={branchId} />}
       <DesktopDownloads />

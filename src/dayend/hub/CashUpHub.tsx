@@ -6,7 +6,7 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { counted } from '@/shared/counted'
 import { count, money } from '@/shared/officeText'
 import { sastTimeString } from '@/shared/tradingDay'
-import { LocalJournalPanel } from '@/terminal/localJournal/LocalJournalPanel'
+import { DeviceJournal } from '@/terminal/localJournal/DeviceJournal'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { Figure, FigureRow } from '@/ui/Figure'
@@ -87,7 +87,7 @@ export default function CashUpHub() {
           <Link to="/pos?action=close-shift">Go to Terminal & Close Shift</Link>
         </Button>
       </Section>
-      <LocalJournalPanel />
+      <DeviceJournal />
       <ProcedureGuide />
     </div>
   )

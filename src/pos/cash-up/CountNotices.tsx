@@ -6,6 +6,7 @@ import { DidYouKnowTip } from '@/dayend/DidYouKnowTip'
 import { formatHoursOpen, type TradingWindowStatus } from '@/dayend/tradingWindow'
 import { clockTime } from '@/shared/clockTime'
 import { sastDateString } from '@/shared/tradingDay'
+import { compareVersions } from '@/shared/versions'
 import { backendNow } from '@/terminal/backendClock'
 import type { Drawer, Shift } from '@/terminal/cashup/drawer'
 import { shellVersionOf } from '@/terminal/device/terminalReport'
@@ -58,7 +59,7 @@ export function CountWarnings({ shift }: { shift: Shift }) {
           of the card machine for the whole shift.
         </Alert>
       )}
-      {shellVersion && shellVersion !== APP_VERSION && (
+      {shellVersion && compareVersions(shellVersion, APP_VERSION) < 0 && (
         <Alert
           variant="warning"
           title={`Desktop binary out of date (running v${shellVersion}, app reports v${APP_VERSION})`}

@@ -2,7 +2,6 @@ import { queryClient } from '@/core/routes/queryClient'
 import { isDayEndPending, readDayEnd } from '@/dayend/closeDay'
 import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
 import type { Shift } from '@/terminal/cashup/drawer'
-import { pullCompletedSalesForCashUpWindow } from '@/terminal/history/pullSalesHistory'
 import { notify } from '@/ui/toast'
 import { putCartAside } from '../till/holdCart'
 import { leaveTill } from '../till/leaveTill'
@@ -27,10 +26,6 @@ export async function startCashUp(till: Till, { closesShift = false } = {}): Pro
 export async function countDrawer(till: Till, shift: Shift, closesShift = false): Promise<void> {
   if (!(await putCartAside(till, 'Cash-up'))) return
   void queryClient.prefetchQuery(drawerQuery(shift))
-  // Nothing that has changed tells of a deleted sale. The count needn't wait: it is saved by what the drawer should hold then.
-  pullCompletedSalesForCashUpWindow(shift.branchId, shift.openedAt).catch((error) =>
-    console.warn('Cash-up completed-sales window refresh skipped:', error),
-  )
   openDrawer(till, 'cash_up')
   void till.ask('cashUp', { shift, closesShift })
 }

@@ -139,7 +139,7 @@ async function refreshPayouts(branchId: string, day: TradingDate): Promise<void>
   )
   await storePulledPayouts(rows)
   const held = new Set(rows.map(({ id }) => id))
-  // The office may have voided one.
+  // One may have been voided on another device.
   for (const { id, pending } of known) {
     if (!pending && !held.has(id)) await offlineStorage.delete(STORES.DRAWER_PAYOUTS_CACHE, id)
   }

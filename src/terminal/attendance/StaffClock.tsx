@@ -36,7 +36,10 @@ export function StaffClock() {
   async function clock(direction: 'in' | 'out') {
     if (busy) return
     clearProblem()
-    if (!code.trim()) return showProblem('Enter your staff / waiter code')
+    if (!code.trim()) {
+      field.current?.focus()
+      return showProblem('Enter your staff / waiter code')
+    }
     setBusy(true)
     try {
       const { result, recent, onShift } = await attend({ code, direction })

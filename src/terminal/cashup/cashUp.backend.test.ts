@@ -11,14 +11,11 @@ import { type Backend, clientFor, startTestBackend } from '../../../backend/test
 import { backendNow } from '../backendClock'
 import { mirrorClosureToCache } from '../history/closureCache'
 import { mirrorSaleToCache } from '../history/mirrorSale'
-import {
-  clearDeltaCursor,
-  pullCompletedSalesForCashUpWindow,
-  pullSalesDelta,
-} from '../history/pullSalesHistory'
+import { clearDeltaCursor, pullSalesDelta } from '../history/pullSalesHistory'
 import { drainAll } from '../queue/drainAll'
 import { queueOfflineSale } from '../queue/offlineQueue'
 import { createOfflineSession } from '../sessions/offlineCashSessions'
+import { readDrawer } from './drawer'
 import { type CashUpWindow, computeExpectedTendersForCashUpWindow } from './expectedTenders'
 import { newReconciliationId, queueOfflineReconciliation } from './offlineCashReconciliation'
 import { queueOfflinePayout, registerDrawerPayout } from './offlineDrawerPayouts'
@@ -173,7 +170,6 @@ describe.each([
     expect(await expected({ terminalId, openingFloat })).toMatchObject(drawer)
     await pullSalesDelta(branchId)
     expect(await expected({ terminalId, openingFloat })).toMatchObject(uploaded)
-    await pullCompletedSalesForCashUpWindow(branchId, startOfToday())
     clearDeltaCursor(branchId)
     await pullSalesDelta(branchId)
     expect(await expected({ terminalId, openingFloat })).toMatchObject(uploaded)
@@ -257,22 +253,21 @@ it('counts the drawer of the shift that it was made for, which may still be on i
   ).toEqual([{ client_session_id: shift.client_session_id }])
 })
 
-it('takes back what the backend no longer has, and never what it has yet to get', async () => {
-  const { branchId } = shop.tenant
+it('holds a drawer to nothing that the backend no longer has, and to all that it has yet to get', async () => {
+  const { branchId, terminalId } = shop.tenant
   const trial = await sellOnline({ cash: 100 })
   await sellOnline({ cash: 10 })
   const voided = await registerDrawerPayout((await queueOfflinePayout(payOut(40))).payload)
   await drainAll()
   await sellOffline({ cash: 1 })
   await queueOfflinePayout(payOut(2))
-  await pullSalesDelta(branchId)
-  expect(await expected()).toMatchObject({ cash: 111, drawerPayoutsTotal: 42 })
+  const shift = { id: 's1', branchId, terminalId, openedAt: startOfToday(), openingFloat: 0 }
+  expect(await readDrawer(shift)).toMatchObject({ cash: 111, drawerPayoutsTotal: 42 })
 
   // A shop that goes live wipes its trial sales, and a pay-out that is voided leaves no row.
   await sql('delete from sales where id = $1', [trial])
   await sql('delete from drawer_payouts where id = $1', [voided])
-  await pullCompletedSalesForCashUpWindow(branchId, startOfToday())
-  expect(await expected()).toMatchObject({ cash: 11, drawerPayoutsTotal: 2 })
+  expect(await readDrawer(shift)).toMatchObject({ cash: 11, drawerPayoutsTotal: 2 })
 })
 
 it('dates a pay-out by when the cash left the drawer, however late it is sent', async () => {

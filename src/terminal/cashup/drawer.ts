@@ -2,6 +2,7 @@ import { roundCents } from '@/shared/money'
 import { dayOfShift, type TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
 import { backendNow } from '../backendClock'
+import { forgetRemoved } from '../history/forgetRemoved'
 import { pullSalesDelta } from '../history/pullSalesHistory'
 import { getDrawerPayoutsForCashUpWindow } from './drawerPayouts'
 import {
@@ -10,7 +11,7 @@ import {
   type TenderBucket,
 } from './expectedTenders'
 
-/** The cashier waits for the count dialog. What the branch knows beyond this device matters little to one drawer. */
+/** The cashier waits for the count dialog. What the backend says later is known by the time he has counted. */
 const REFRESH_LIMIT_MS = 700
 
 /** The shift that is open at a till. */
@@ -41,7 +42,8 @@ export interface Drawer extends Omit<CashUpTenderTotals, 'windowStartIso' | 'win
  */
 export async function readDrawer(shift: Shift): Promise<Drawer> {
   const { branchId, terminalId, openedAt, openingFloat } = shift
-  await withTimeout(pullSalesDelta(branchId), REFRESH_LIMIT_MS, 'drawer refresh').catch(() => {})
+  const refreshing = Promise.all([pullSalesDelta(branchId), forgetRemoved(branchId, terminalId, openedAt)])
+  await withTimeout(refreshing, REFRESH_LIMIT_MS, 'drawer refresh').catch(() => {})
   const countedAt = backendNow().toISOString()
   const window = { windowStartIso: openedAt, windowEndIso: countedAt, terminalId, openingFloat }
   const {

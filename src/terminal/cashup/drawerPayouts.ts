@@ -82,22 +82,6 @@ export async function storePulledPayouts(rows: readonly PayoutRow[]): Promise<vo
   })
 }
 
-/** Forgets pay-outs that were voided since: the backend sent all that it has of this time, and they aren't there. */
-export async function forgetVoidedPayouts(
-  branchId: string,
-  from: string,
-  to: string,
-  rows: readonly PayoutRow[],
-): Promise<void> {
-  const held = new Set(rows.map(({ id }) => id))
-  for (const { id, recorded_at } of await payoutsOf(branchId)) {
-    const recorded = Date.parse(recorded_at ?? '')
-    if (recorded > Date.parse(from) && recorded < Date.parse(to) && !held.has(id)) {
-      await offlineStorage.delete(STORES.DRAWER_PAYOUTS_CACHE, id)
-    }
-  }
-}
-
 /** Takes a pay-out off this device's figures. `id` is the backend's or the one that it was given here. */
 export async function forgetPayout(branchId: string, id: string): Promise<void> {
   for (const copy of await payoutsOf(branchId)) {

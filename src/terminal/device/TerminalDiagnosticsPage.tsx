@@ -57,6 +57,7 @@ export default function TerminalDiagnosticsPage() {
       </Button>
       <PageHeader
         title="Terminal Diagnostics"
+        className="gap-y-2 max-sm:flex-wrap"
         actions={
           <>
             <Button variant="outline" disabled={isFetching} onClick={() => refetch()}>

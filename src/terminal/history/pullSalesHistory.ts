@@ -1,13 +1,12 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { backendNow, noteBackendTime } from '../backendClock'
 import { storePulledReconciliations } from '../cashup/cachedReconciliations'
-import { forgetVoidedPayouts, storePulledPayouts } from '../cashup/drawerPayouts'
+import { storePulledPayouts } from '../cashup/drawerPayouts'
 import { getTerminalAuth } from '../terminalAuth'
-import { type ActionFields, askForBranch } from '../terminalProxy'
+import { askForBranch } from '../terminalProxy'
 import { isKiosk } from '../terminalSession'
 import type { SalesHistory } from './cachedSales'
 import { storeClosures } from './closureCache'
-import { forgetSalesNotIn, salesKnownWithin } from './forgetSales'
 import { storePulledSales } from './storeSales'
 
 const DAY_MS = 24 * 60 * 60 * 1000
@@ -63,7 +62,7 @@ async function pullChanges(branchId: string, counts: PullCounts): Promise<PullCo
   const lookback = backendNow().getTime() - SALES_DELTA_LOOKBACK_MS
   let sinceISO: string | null = cursor ?? new Date(lookback).toISOString()
   while (sinceISO) {
-    const history: SalesHistory = await askForHistory('pull_sales_delta', branchId, { sinceISO })
+    const history: SalesHistory = await askForHistory(branchId, sinceISO)
     await storeHistory(branchId, history, counts)
     // Cleared meanwhile it stays cleared: somebody wants everything read anew.
     if (history.cursorISO && readCursor(branchId) === cursor) {
@@ -76,16 +75,15 @@ async function pullChanges(branchId: string, counts: PullCounts): Promise<PullCo
   return counts
 }
 
-async function askForHistory<Action extends 'pull_sales_delta' | 'pull_cashup_window'>(
-  action: Action,
-  branchId: string,
-  fields: ActionFields<Action>,
-): Promise<SalesHistory> {
+async function askForHistory(branchId: string, sinceISO: string): Promise<SalesHistory> {
   const askedAt = Date.now()
-  const history: SalesHistory = await askForBranch(action, branchId, getTerminalAuth({ branchId }), fields, {
-    timeoutMs: PULL_LIMIT_MS,
-    fallback: 'Trusted terminal sales-history sync failed',
-  })
+  const history: SalesHistory = await askForBranch(
+    'pull_sales_delta',
+    branchId,
+    getTerminalAuth({ branchId }),
+    { sinceISO },
+    { timeoutMs: PULL_LIMIT_MS, fallback: 'Trusted terminal sales-history sync failed' },
+  )
   noteBackendTime(history.nowISO, askedAt)
   return history
 }
@@ -100,26 +98,4 @@ async function storeHistory(branchId: string, history: SalesHistory, counts: Pul
   counts.payouts += history.payouts.length
   counts.sessions += history.sessions.length
   counts.closures += history.closures.length
-}
-
-/**
- * Makes this device's copy of a cash-up window agree with the backend, also in what was voided or removed since.
- * Throws when the backend can't be asked; the copy then stays as it is.
- */
-export async function pullCompletedSalesForCashUpWindow(
-  branchId: string | null | undefined,
-  windowStartIso: string,
-  windowEndIso: string = backendNow().toISOString(),
-): Promise<Pick<PullCounts, 'sales' | 'payments'>> {
-  const counts: PullCounts = { sales: 0, payments: 0, payouts: 0, sessions: 0, closures: 0 }
-  if (!branchId) return { sales: 0, payments: 0 }
-  // A branch that never closed a day has a window of years, and no cash-up looks at them.
-  const earliest = Date.parse(windowEndIso) - SALES_DELTA_LOOKBACK_MS
-  const start = new Date(Math.max(Date.parse(windowStartIso), earliest)).toISOString()
-  const known = await salesKnownWithin(branchId, start, windowEndIso)
-  const history = await askForHistory('pull_cashup_window', branchId, { windowStartIso: start, windowEndIso })
-  await storeHistory(branchId, history, counts)
-  await forgetSalesNotIn(known, history.sales)
-  await forgetVoidedPayouts(branchId, start, windowEndIso, history.payouts)
-  return { sales: counts.sales, payments: counts.payments }
 }

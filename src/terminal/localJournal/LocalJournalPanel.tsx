@@ -4,7 +4,7 @@ import { failureText } from '@/shared/failures/failures'
 import { sastDateString } from '@/shared/tradingDay'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { Card, CardAction, CardContent, CardDescription, CardHeader, CardTitle } from '@/ui/Card'
+import { Card, CardContent, CardDescription, CardHeader, CardTitle } from '@/ui/Card'
 import { DateField } from '@/ui/DateField'
 import { Field } from '@/ui/Field'
 import { Select } from '@/ui/Select'
@@ -71,15 +71,15 @@ export function LocalJournalPanel() {
   return (
     <Card>
       <CardHeader>
-        <CardTitle>Local Data Export & Cloud Reconcile</CardTitle>
+        <CardTitle className="flex flex-wrap items-center gap-2">
+          Local Data Export & Cloud Reconcile
+          <Badge variant="secondary">Windows terminal audit tool</Badge>
+        </CardTitle>
         <CardDescription>
           Export what this terminal has stored locally for a given trading date, or compare it row-for-row
           against the cloud to spot anything that hasn't synced. CSV files include each row's{' '}
           <code>sync_status</code> and <code>client_*_id</code> so support can match them 1:1.
         </CardDescription>
-        <CardAction className="max-sm:hidden">
-          <Badge variant="secondary">Windows terminal audit tool</Badge>
-        </CardAction>
       </CardHeader>
       <CardContent className="grid gap-4">
         <div className="grid gap-4 sm:grid-cols-2">

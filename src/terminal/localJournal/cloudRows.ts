@@ -1,5 +1,4 @@
 import { backendClient } from '@/core/backendClient'
-import { endOfTradingDayIso, startOfTradingDayIso } from '@/shared/tradingDay'
 import { getTerminalAuth } from '../terminalAuth'
 import { askForBranch, selectWithProxyFallback } from '../terminalProxy'
 import type { JournalEntity, JournalFilter, JournalRow } from './journal'
@@ -62,17 +61,14 @@ async function readRows(filter: JournalFilter): Promise<JournalRow[]> {
   }
 }
 
-function readSales({ branchId, tradingDate }: JournalFilter) {
-  // The window begins after its start, and the day with it.
-  const windowStartIso = new Date(Date.parse(startOfTradingDayIso(tradingDate)) - 1).toISOString()
-  return askForBranch(
-    'pull_cashup_window',
+const readSales = ({ branchId, tradingDate }: JournalFilter) =>
+  askForBranch(
+    'pull_trading_day',
     branchId,
     getTerminalAuth({ branchId }),
-    { windowStartIso, windowEndIso: endOfTradingDayIso(tradingDate), anyStatus: true },
+    { tradingDate },
     { timeoutMs: REPLY_LIMIT_MS, fallback: 'The sales of this day could not be read' },
   )
-}
 
 async function readDay(
   table: 'drawer_payouts' | 'terminal_shift_closures' | 'day_end_closures',

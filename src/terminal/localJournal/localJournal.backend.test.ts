@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
-import { sastDateString, startOfTradingDayIso } from '@/shared/tradingDay'
+import { addDays, sastDateString, startOfTradingDayIso } from '@/shared/tradingDay'
 import { newDevice, signInTerminal } from '@/testing/device'
 import { till } from '@/testing/tillClient'
 import { newSale, openShop, type Shop } from '../../../backend/functions/sync-terminal-data/fixtures'
@@ -67,6 +67,15 @@ it('tells sales that are missing on either side from sales that differ', async (
   expect(localOnly).toMatchObject([{ sync_status: 'queued' }])
   expect(keysOf(cloudOnly)).toEqual([elsewhere])
   expect(summary).toEqual({ local: 3, cloud: 3, matched: 2, localOnly: 1, cloudOnly: 1, different: 1 })
+})
+
+it('files what was captured for a past day under that day on both sides', async () => {
+  const past = addDays(TODAY, -3)
+  const captured = await sellOnline({ is_historical_capture: true, effective_trading_date: past })
+  await pullSalesDelta(shop.tenant.branchId)
+  const { matched } = await reconcileLocalJournal({ ...filter('sales'), tradingDate: past })
+  expect(keysOf(matched)).toEqual([captured])
+  expect((await reconcile('sales')).summary).toMatchObject({ local: 0, cloud: 0 })
 })
 
 it('finds the payments of whole and of split sales again', async () => {

@@ -45,7 +45,8 @@ async function salesOf({ branchId, tradingDate }: JournalFilter) {
     (record): record is QueuedSale =>
       isQueuedSale(record) &&
       record.sale.branch_id === branchId &&
-      safeTradingDate(record.sale.created_at ?? record.created_at) === tradingDate,
+      (record.sale.effective_trading_date ?? safeTradingDate(record.sale.created_at ?? record.created_at)) ===
+        tradingDate,
   )
   const waiting = new Set(queued.map(({ id }) => id))
   const cached = known.filter(

@@ -59,7 +59,7 @@ it('takes a voucher that was used offline off its balance once, whatever becomes
   vi.stubGlobal('fetch', request)
   expect(await entry('VCH-1')).toMatchObject({ status: 'pending', attempts: 1 })
 
-  await syncQueuedLoyalty()
+  expect(await syncQueuedLoyalty()).toEqual({ sent: 1, failed: 1 })
   expect(await query('select remaining_balance as left from refund_vouchers where id = $1', id)).toEqual([
     { left: 30 },
   ])
@@ -77,6 +77,7 @@ it('takes a voucher that was used offline off its balance once, whatever becomes
   })
   await syncQueuedLoyalty()
   expect(await entry('VCH-1')).toBeUndefined()
+  await offlineStorage.clear(STORES.VOUCHER_REDEMPTION_CACHE)
 })
 
 it('keeps what members have for the time without a line', async () => {

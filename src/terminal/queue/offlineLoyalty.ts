@@ -126,15 +126,16 @@ export async function syncQueuedLoyalty(): Promise<{ sent: number; failed: numbe
     sendPoints,
     ({ created_at }) => created_at,
   )
-  await sendAll<VoucherRedemptionEntry>(
+  const vouchers = await sendAll<VoucherRedemptionEntry>(
     STORES.VOUCHER_REDEMPTION_CACHE,
     sendRedemption,
     ({ redeemed_at_local }) => redeemed_at_local,
   )
-  if (points.sent + points.failed > 0) {
-    logTerminalActivity('sync', 'Loyalty queue drained', points, points.failed > 0 ? 'warn' : 'success')
+  const both = { sent: points.sent + vouchers.sent, failed: points.failed + vouchers.failed }
+  if (both.sent + both.failed > 0) {
+    logTerminalActivity('sync', 'Loyalty queue drained', both, both.failed > 0 ? 'warn' : 'success')
   }
-  return points
+  return both
 }
 
 type Waiting = Pick<LoyaltyQueueEntry, 'status' | 'attempts' | 'last_error'>

@@ -15,7 +15,6 @@ import {
   DialogHeader,
   DialogTitle,
 } from '@/ui/Dialog'
-import { isKiosk } from '../terminalSession'
 import {
   forgetFinishedRun,
   getCompleteSync,
@@ -77,9 +76,8 @@ function SyncCentre({ branchId, tenantId, terminalCode, onClose }: SyncCentrePro
           )}
         </DialogTitle>
         <DialogDescription>
-          {isKiosk()
-            ? 'Download every product and image this kiosk needs to keep taking orders offline — and push any queued orders back to the cloud.'
-            : 'Download every product, image, receipt template, user and permission this terminal needs to keep trading offline — and push any queued sales back to the cloud.'}
+          Download every product, image, receipt template, user and permission this terminal needs to keep
+          trading offline — and push any queued sales back to the cloud.
         </DialogDescription>
       </DialogHeader>
       <DialogBody ref={body} className="grid content-start gap-3">

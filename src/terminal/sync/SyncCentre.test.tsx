@@ -15,13 +15,6 @@ const show = () =>
     </QueryClientProvider>,
   )
 
-it('promises a kiosk nothing of what is for staff', () => {
-  localStorage.setItem('terminal_session', JSON.stringify({ terminal_id: 't1', kind: 'kiosk' }))
-  show()
-  expect(screen.getAllByRole('listitem')).toHaveLength(3)
-  expect(screen.queryByText(/waiters|patrons|cash-up|users/i)).toBeNull()
-})
-
 it('voids a sale only for someone who may, and who was told what becomes of it', async () => {
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   localStorage.setItem('terminal_session', JSON.stringify({ terminal_id: 't1', branch_id: 'b1' }))

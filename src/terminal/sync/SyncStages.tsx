@@ -12,14 +12,7 @@ import { counted } from '@/shared/counted'
 import { cn } from '@/ui/cn'
 import { Progress } from '@/ui/Progress'
 import { EXTRAS_COUNT } from '../catalogue/offlineExtras'
-import { isKiosk } from '../terminalSession'
-import {
-  type CompleteSyncProgress,
-  KIOSK_STAGES,
-  SYNC_STAGES,
-  type SyncStage,
-  uploadText,
-} from './completeSync'
+import { type CompleteSyncProgress, SYNC_STAGES, type SyncStage, uploadText } from './completeSync'
 
 interface StageText {
   title: string
@@ -71,12 +64,6 @@ const STAGES: Record<SyncStage, StageText> = {
   },
 }
 
-/** What stands instead on a kiosk. */
-const KIOSK_TEXTS: Partial<Record<SyncStage, Partial<StageText>>> = {
-  products: { title: '1. Products', finished: ({ result }) => result && `${result.products} products` },
-  uploading: { title: '3. Upload queued orders' },
-}
-
 const ERROR_LENGTH = 120
 
 type StageStatus = 'idle' | 'active' | 'done' | 'incomplete' | 'error'
@@ -103,7 +90,7 @@ function placeOf(stage: SyncStage, { phase, errorPhase }: CompleteSyncProgress):
 export function SyncStages({ progress, waiting }: { progress: CompleteSyncProgress; waiting?: number }) {
   return (
     <ol className="grid gap-3 md:grid-cols-2">
-      {(isKiosk() ? KIOSK_STAGES : SYNC_STAGES).map((stage) => (
+      {SYNC_STAGES.map((stage) => (
         <Stage key={stage} stage={stage} progress={progress} waiting={waiting} />
       ))}
     </ol>
@@ -133,7 +120,7 @@ function Stage({
   progress: CompleteSyncProgress
   waiting?: number
 }) {
-  const { title, Icon, active, finished } = { ...STAGES[stage], ...(isKiosk() && KIOSK_TEXTS[stage]) }
+  const { title, Icon, active, finished } = STAGES[stage]
   const status = statusOf(stage, progress)
   const texts: Record<StageStatus, string | undefined> = {
     idle: undefined,

@@ -4,7 +4,6 @@ import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { type CatalogResult, cacheOfflineCatalog } from '../catalogue/offlineCatalog'
-import { isKiosk } from '../terminalSession'
 import { type UploadSummary, uploadAll } from './uploadAll'
 
 const LAST_RUN_KEY = 'pos.lastCompleteSync'
@@ -12,8 +11,6 @@ const Z_READ_DAYS = 21
 
 export const SYNC_STAGES = ['products', 'images', 'extras', 'history', 'uploading'] as const
 export type SyncStage = (typeof SYNC_STAGES)[number]
-/** Customers stand at a kiosk: it gets its goods, and sends their orders. */
-export const KIOSK_STAGES: readonly SyncStage[] = ['products', 'images', 'uploading']
 
 export interface CompleteSyncProgress {
   phase: 'idle' | SyncStage | 'done' | 'error'
@@ -81,7 +78,7 @@ export async function runCompleteSync({ branchId, tenantId }: PartialPlace): Pro
       force: true,
       onProgress: (phase, done, total, label) => change({ phase, done, total, label }),
     })
-    if (!isKiosk()) await forceRefreshShiftClosures(branchId, Z_READ_DAYS)
+    await forceRefreshShiftClosures(branchId, Z_READ_DAYS)
     change({ phase: 'uploading', result })
     const upload = await sendWaiting(branchId)
     noteFinished()
@@ -118,9 +115,8 @@ function noteFinished(): void {
   }
 }
 
-export function uploadText(upload: UploadSummary): string {
-  if (isKiosk()) return `${upload.synced} order(s)`
-  return [
+export const uploadText = (upload: UploadSummary): string =>
+  [
     `${upload.synced} sale(s)`,
     `${upload.closures} branch cash-up(s)`,
     `${upload.zreads} terminal Z-read(s)`,
@@ -129,12 +125,10 @@ export function uploadText(upload: UploadSummary): string {
     `${upload.payouts} pay-out(s)`,
     `${upload.recons} recon(s)`,
   ].join(', ')
-}
 
 function announce({ products, images, extras, users }: CatalogResult, upload: UploadSummary): void {
   const refused = upload.failed + upload.needsReview
-  const forStaff = isKiosk() ? '' : `, ${extras} extras, ${users} users`
-  const text = `Complete Sync done — ${products} products, ${images} images${forStaff}`
+  const text = `Complete Sync done — ${products} products, ${images} images, ${extras} extras, ${users} users`
   const description = `Uploaded ${uploadText(upload)}`
   if (refused === 0) notify.success(text, { description })
   else notify.warning(text, { description: `${description} · ${refused} not accepted yet` })

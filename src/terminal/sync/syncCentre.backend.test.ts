@@ -10,7 +10,7 @@ import { runDesktopBootSync } from '../bootSync/desktopBootSync'
 import { computeExpectedTendersForCashUpWindow } from '../cashup/expectedTenders'
 import { queueOfflinePayout } from '../cashup/offlineDrawerPayouts'
 import { mirrorSaleToCache } from '../history/mirrorSale'
-import { pullCompletedSalesForCashUpWindow, pullSalesDelta } from '../history/pullSalesHistory'
+import { clearDeltaCursor, pullSalesDelta } from '../history/pullSalesHistory'
 import { discardPendingItem } from '../queue/discardPendingItem'
 import { drainAll } from '../queue/drainAll'
 import { addEmergencySale } from '../queue/emergencySales'
@@ -141,7 +141,8 @@ describe('discarding', () => {
     expect(await expected()).toEqual([38, 76])
     // Another till, which learns of it from the backend.
     await Promise.all(Object.values(STORES).map((store) => offlineStorage.clear(store)))
-    await pullCompletedSalesForCashUpWindow(shop.tenant.branchId, startOfTradingDayIso(sastDateString()))
+    clearDeltaCursor(shop.tenant.branchId)
+    await pullSalesDelta(shop.tenant.branchId)
     expect(await expected()).toEqual([38, 76])
   })
 

@@ -45,7 +45,7 @@ export async function uploadAll(branchId: string): Promise<Uploads> {
 
   const { sessions, members, sales, cashUps, payouts, shiftClosures, closures, heldOrders, captures } = report
   const others = [sessions, members, cashUps, payouts, shiftClosures, closures, heldOrders, captures]
-  const all = [sales, ...others, report.accountCharges, dayEnds, zReads]
+  const all = [sales, ...others, report.accountCharges, report.loyalty, dayEnds, zReads]
   return {
     problems,
     summary: {

@@ -3,7 +3,7 @@ import { cn } from '@/ui/cn'
 import { useSyncStaleness } from './useSyncStaleness'
 
 const ADVICE =
-  "The branch day-end can't process this terminal's sales until it syncs. Reconnect to the internet, or a branch manager can mark this terminal as offline from the back office's Cash-Up Hub."
+  "The branch day-end can't process this terminal's sales until it syncs. Reconnect to the internet, or a branch manager can mark this terminal as offline in the Day-End Wizard."
 
 /** Across the top of the till, once its sales have been missing elsewhere for days. */
 export function SyncStalenessBanner() {

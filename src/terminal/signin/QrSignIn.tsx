@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react'
+import { showProblem } from '@/auth/problem'
 import { SubmitButton } from '@/auth/SubmitButton'
 import { Textarea } from '@/ui/Textarea'
-import { notify } from '@/ui/toast'
 import { QrScanner } from './QrScanner'
 import type { SignInWay } from './TerminalSignInForm'
 import { readQrText } from './terminalCredentials'
@@ -15,9 +15,9 @@ export default function QrSignIn({ busy, onSignIn }: SignInWay) {
 
   function receive(scanned: string) {
     const content = readQrText(scanned)
-    if (content === 'staff badge') return notify.error(STAFF_BADGE)
+    if (content === 'staff badge') return showProblem(STAFF_BADGE)
     if (content === 'incomplete') {
-      return notify.error('Invalid QR code format. Expected terminal credentials.')
+      return showProblem('Invalid QR code format. Expected terminal credentials.')
     }
     if (content === 'not ours') return
     onSignIn(content)
@@ -26,16 +26,13 @@ export default function QrSignIn({ busy, onSignIn }: SignInWay) {
   function submit(event: FormEvent) {
     event.preventDefault()
     const content = readQrText(text)
-    if (typeof content === 'string') return notify.error('Invalid QR data format')
+    if (typeof content === 'string') return showProblem('Invalid QR data format')
     onSignIn(content)
   }
 
   return (
     <div className="grid gap-4">
-      <QrScanner
-        onScanSuccess={receive}
-        onScanError={(message) => notify.error(`Camera error: ${message}`)}
-      />
+      <QrScanner onScanSuccess={receive} onScanError={(message) => showProblem(`Camera error: ${message}`)} />
       <p className="flex items-center gap-3 text-muted-foreground text-xs before:flex-1 before:border-border before:border-t after:flex-1 after:border-border after:border-t">
         or paste data
       </p>

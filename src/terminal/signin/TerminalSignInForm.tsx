@@ -3,12 +3,12 @@ import { type FormEvent, lazy, Suspense } from 'react'
 import { Link } from 'react-router'
 import { AuthFrame } from '@/auth/AuthFrame'
 import { EntryField } from '@/auth/EntryField'
+import { showProblem } from '@/auth/problem'
 import { SubmitButton } from '@/auth/SubmitButton'
 import { useOnline } from '@/core/connectivity/useOnline'
 import { cn } from '@/ui/cn'
 import { Skeleton } from '@/ui/Skeleton'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
-import { notify } from '@/ui/toast'
 import { QuickActionsButton } from '../attendance/QuickActionsButton'
 import { terminalLoginSchema } from '../credentials/terminalLogin'
 import { BootSyncPanel } from './BootSyncPanel'
@@ -80,7 +80,7 @@ function ManualSignIn({ busy, onSignIn }: SignInWay) {
     const names = ['username', 'password'] as const
     const tooShort = names.find((name) => typed[name].length < terminalLoginSchema[name].minLength)
     if (!tooShort) return onSignIn(typed)
-    notify.error(terminalLoginSchema[tooShort].message)
+    showProblem(terminalLoginSchema[tooShort].message)
     fields[tooShort].focus()
   }
 

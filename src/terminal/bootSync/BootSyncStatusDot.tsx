@@ -5,7 +5,7 @@ import { cn } from '@/ui/cn'
 import { Progress } from '@/ui/Progress'
 import { Tooltip } from '@/ui/Tooltip'
 import type { BootSyncStatus } from './bootSyncStatus'
-import { runDesktopBootSync } from './desktopBootSync'
+import { lastBootSyncAt, runDesktopBootSync } from './desktopBootSync'
 import { useBootSyncStatus } from './useBootSyncStatus'
 
 interface Look {
@@ -36,6 +36,7 @@ const LOOKS: Record<BootSyncStatus['status'], Look> = {
 }
 
 const TIME = new Intl.DateTimeFormat('en-ZA', { timeStyle: 'medium' })
+const DAY_AND_TIME = new Intl.DateTimeFormat('en-ZA', { dateStyle: 'medium', timeStyle: 'short' })
 
 /** In the till's header on a Windows terminal: how the local data stands, and a click to refresh it. */
 export function BootSyncStatusDot() {
@@ -77,10 +78,12 @@ function StatusDot() {
 
 function Details({ status, look }: { status: BootSyncStatus; look: Look }) {
   const { message, progress, phase, at } = status
+  // A status is gone after some seconds, and what it told of isn't undone.
+  const lastRun = status.status === 'idle' ? lastBootSyncAt() : 0
   return (
     <div className="grid min-w-44 gap-1 text-left">
       <p className="font-medium">{look.title}</p>
-      <p>{message || look.message}</p>
+      <p>{lastRun > 0 ? `Last sync: ${DAY_AND_TIME.format(lastRun)}` : message || look.message}</p>
       {typeof progress === 'number' && (
         <>
           <Progress label={look.title} value={progress} className={cn('h-1.5', look.bar)} />
@@ -89,7 +92,7 @@ function Details({ status, look }: { status: BootSyncStatus; look: Look }) {
           </p>
         </>
       )}
-      {at > 0 && <p>{TIME.format(at)}</p>}
+      {at > 0 && status.status !== 'idle' && <p>{TIME.format(at)}</p>}
       <p className="opacity-75">Click to re-sync now</p>
     </div>
   )

@@ -67,8 +67,11 @@ async function run(force: boolean): Promise<BootSyncResult> {
   return syncBranch(branchId)
 }
 
+/** When the last run ended, in milliseconds; 0 before the first one. */
+export const lastBootSyncAt = (): number => Number(localStorage.getItem(LAST_RUN_KEY)) || 0
+
 /** A clock that was set back must not stop the sync until it has caught up. */
-const ranLately = () => Math.abs(Date.now() - Number(localStorage.getItem(LAST_RUN_KEY))) < AGAIN_AFTER_MS
+const ranLately = () => Math.abs(Date.now() - lastBootSyncAt()) < AGAIN_AFTER_MS
 
 async function syncBranch(branchId: string): Promise<BootSyncResult> {
   const start = performance.now()

@@ -60,7 +60,7 @@ export function TerminalSignInForm({ reason, ...way }: SignInWay & { reason?: st
       >
         {online
           ? "Contact your administrator if you don't have terminal credentials"
-          : 'No connection. Only the terminal that signed in on this device last can sign in now.'}
+          : 'No connection. The first sign-in of a terminal on this device needs one.'}
       </p>
       <p className="mt-3 text-center text-sm">
         <Link to="/auth" className="touch-area focus-ring rounded-sm text-primary hover:underline">

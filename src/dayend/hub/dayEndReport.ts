@@ -1,10 +1,10 @@
 import { backendClient } from '@/core/backendClient'
-import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { Row } from '@/core/writes'
 import { escapeHtml } from '@/shared/html'
 import { printHtmlInHiddenFrame } from '@/shared/printPage'
 import type { TradingDate } from '@/shared/tradingDay'
 import { type CachedClosure, getDayEndClosureById } from '@/terminal/history/closureCache'
+import { readSessionPart } from '@/terminal/session/posSessionCache'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { displayOrDash, formatDateTimeOrDash, formatRand } from '../dayEndText'
 import { type LocalShiftClosure, listLocalShiftClosures } from '../terminalShiftClosures'
@@ -100,9 +100,7 @@ async function readBranchName(branchId: string): Promise<string> {
     const { data } = await backendClient.from('branches').select('name').eq('id', branchId).maybeSingle()
     if (data) return data.name
   }
-  type Kept = { name?: string; branch?: { name?: string } }
-  const kept = await offlineStorage.get<Kept>(STORES.BRANCH_DATA, branchId).catch(() => null)
-  return kept?.name ?? kept?.branch?.name ?? branchId
+  return readSessionPart('branch', branchId)?.name ?? branchId
 }
 
 /** People are known by their id here; a till without a line knows no more. */

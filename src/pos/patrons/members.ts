@@ -1,7 +1,9 @@
+import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { Place } from '@/core/place'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import type { Row } from '@/core/writes'
 import { normalizePhoneE164 } from '@/shared/phone'
+import type { PatronPointsEntry } from '@/terminal/catalogue/offlineLoyalty'
 import { readExtras } from '@/terminal/catalogue/storedExtras'
 import { type NewMember, queueNewMember, readNewMembers } from '@/terminal/queue/newMembers'
 import type { QueuedMember } from '@/terminal/queue/queueRecords'
@@ -46,9 +48,25 @@ async function searchOnDevice(tenantId: string, text: string): Promise<SelectedP
     numbers.some((number) => phone_number?.includes(number)) ||
     `${name ?? ''} ${email ?? ''}`.toLowerCase().includes(words)
   const members = [...joined.map(memberOf), ...known.filter(({ is_active }) => is_active !== false)]
-  return [...new Map(members.filter(matches).map((member) => [member.id, member])).values()]
+  const found = [...new Map(members.filter(matches).map((member) => [member.id, member])).values()]
     .sort((one, other) => (other.last_visit ?? '').localeCompare(one.last_visit ?? ''))
     .slice(0, MEMBERS_SHOWN)
+  return withLastPoints(found)
+}
+
+/** They are fetched anew after uploads, and the list of members only with the whole catalogue. */
+async function withLastPoints(members: SelectedPatron[]): Promise<SelectedPatron[]> {
+  const ids = members.map(({ id }) => id)
+  const entries = await offlineStorage
+    .getEach<PatronPointsEntry>(STORES.PATRON_POINTS_CACHE, ids)
+    .catch(() => [])
+  const byId = new Map(entries.map((entry) => [entry.patron_id, entry]))
+  return members.map((member) => {
+    const { balance, lifetime, tier } = byId.get(member.id) ?? {}
+    return balance === undefined
+      ? member
+      : { ...member, loyalty_points: balance, lifetime_points: lifetime, tier: tier ?? member.tier }
+  })
 }
 
 /** A number is stored as it was typed once: with the country's code, with a 0, or with neither. */

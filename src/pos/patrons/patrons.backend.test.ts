@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { Place } from '@/core/place'
+import { replaceCatalogExtras } from '@/terminal/catalogue/storedExtras'
 import { drainAll } from '@/terminal/queue/drainAll'
 import { queueOfflineSale } from '@/terminal/queue/offlineQueue'
 import { newDevice } from '@/testing/device'
@@ -96,6 +97,36 @@ it('gives who joined offline the points of his sales, whether he is new or has t
   ])
   device.onLine = false
   expect(await searchMembers(place, '0821112222')).toMatchObject([{ id: known }])
+})
+
+it('shows without a line the points that a member had after the last upload', async () => {
+  const { patron, tenant } = shop
+  await replaceCatalogExtras(
+    'patrons',
+    tenant.id,
+    await query('select * from patrons where id = $1', patron.id),
+  )
+  const search = async () => {
+    device.onLine = false
+    const [found] = await searchMembers(place, patron.name!)
+    device.onLine = true
+    return found?.loyalty_points
+  }
+  const before = Number(await search())
+  const sale = ringUp(shop, random)
+  await queueOfflineSale({
+    ...sale,
+    sale: { ...sale.sale, patron_id: patron.id },
+    loyalty: {
+      patron_id: patron.id,
+      settings: null,
+      program_type: 'points_per_rand',
+      description: null,
+      points_to_award: 1,
+    },
+  })
+  expect(await drainAll()).toMatchObject({ sales: { synced: 1 } })
+  await expect.poll(search).toBe(before + 1)
 })
 
 it('keeps a sale back until its member has been registered', async () => {

@@ -53,9 +53,6 @@ const STAGES = {
   },
   loyalty: async () => {
     const { sent, failed } = await syncQueuedLoyalty()
-    const tenantId = readTerminalSession()?.customer_id
-    // Nobody waits for it, and the other windows may upload meanwhile.
-    if (tenantId && !isKiosk()) void refreshBalancesFromServer(tenantId)
     return { synced: sent, failed }
   },
   // What comes back of them is uploaded with the others.
@@ -142,6 +139,10 @@ async function drain(): Promise<DrainReport> {
   // A terminal whose sales are all refused must say so in the end, or nobody looks for them.
   const { synced, failed, needsReview } = report.sales
   if (synced > 0 || failed + needsReview === 0) markSyncSuccess()
+  const tenantId = readTerminalSession()?.customer_id
+  const isNews = synced + report.loyalty.synced + report.accountCharges.synced > 0
+  // Nobody waits for it, and the other windows may upload meanwhile.
+  if (isNews && tenantId && !isKiosk()) void refreshBalancesFromServer(tenantId)
   notePending(await isAnythingWaiting().catch(() => true))
   return report
 }

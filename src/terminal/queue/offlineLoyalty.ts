@@ -214,13 +214,23 @@ async function sendRedemption(entry: VoucherRedemptionEntry): Promise<void> {
   throw answer.code === 'VOUCHER_SPENT' ? new SpentVoucherError(answer.error) : new Error(answer.error)
 }
 
+/** All members of a company are some megabytes, and on a bad line something is uploaded every minute. */
+const REFRESH_EVERY_MS = 15 * 60_000
+
+/** By company, on the page's own clock. */
+const refreshed = new Map<string, number>()
+
 /** What members have changes with every upload, and the till shows it while there is no line. Never fails. */
 export async function refreshBalancesFromServer(tenantId: string): Promise<void> {
+  const last = refreshed.get(tenantId) ?? Number.NEGATIVE_INFINITY
+  if (performance.now() - last < REFRESH_EVERY_MS) return
+  refreshed.set(tenantId, performance.now())
   try {
     const read = tableReader(readTerminalSession()?.branch_id ?? '', tenantId) as never
     await cachePatronPoints(read)
     await cachePatronAccountBalances(read)
   } catch (error) {
+    refreshed.delete(tenantId)
     console.warn('[offlineLoyalty] refreshBalancesFromServer failed', error)
   }
 }

@@ -1,8 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { notify } from '@/ui/toast'
-import { getSyncStatus, watchTerminal } from './connectivityMonitor'
+import { getSyncStatus, syncPendingSales, watchTerminal } from './connectivityMonitor'
 
-const line = vi.hoisted(() => ({ isUp: true, waiting: 0, drained: 0 }))
+const line = vi.hoisted(() => ({ isUp: true, waiting: 0, drained: 0, refusedPayouts: 0 }))
 vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => line.isUp }))
 vi.mock('../history/pullSalesHistory', () => ({ pullSalesDelta: async () => {} }))
 vi.mock('../queue/offlineQueue', () => ({ getOfflineSyncSummary: async () => ({ total: line.waiting }) }))
@@ -14,8 +14,10 @@ vi.mock('../queue/drainAll', () => ({
     const sales = { synced: line.waiting, failed: 0, needsReview: 0 }
     line.waiting = 0
     const nothing = { synced: 0, failed: 0 }
-    const others = { sessions: nothing, cashUps: nothing, payouts: nothing, shiftClosures: nothing }
-    return { online: true, problems: [], sales, ...others, closures: nothing, heldOrders: nothing }
+    const payouts = { synced: 0, failed: line.refusedPayouts }
+    const others = { sessions: nothing, cashUps: nothing, payouts, shiftClosures: nothing, closures: nothing }
+    const untold = { members: nothing, accountCharges: nothing, loyalty: nothing }
+    return { online: true, problems: [], sales, ...others, heldOrders: nothing, ...untold }
   },
 }))
 
@@ -54,4 +56,10 @@ it('announces an outage once, however many screens show it, and sends what waite
   line.waiting = 1
   await vi.advanceTimersByTimeAsync(5 * MINUTE_MS)
   expect(line.waiting).toBe(1)
+})
+
+it('calls no upload complete of which the backend has refused a part', async () => {
+  line.refusedPayouts = 1
+  await syncPendingSales()
+  expect(toasts).toEqual(['Some transactions are still waiting'])
 })

@@ -24,6 +24,15 @@ export function describeUploads(report: DrainReport): string {
     .join(' + ')
 }
 
+/** No word of these is said when they arrive. When they don't, somebody has to look. */
+const UNTOLD: DrainStage[] = ['members', 'accountCharges', 'loyalty']
+
+/** How many operations the backend has not accepted. They are tried again, or wait for a person. */
+function countRefused(report: DrainReport): number {
+  const stages = [...(Object.keys(NAMES) as DrainStage[]), ...UNTOLD]
+  return stages.reduce((sum, stage) => sum + report[stage].failed, report.sales.needsReview)
+}
+
 /** Sends what waits once the line is back, and fetches what happened elsewhere meanwhile. */
 export async function syncAfterReconnect(branchId: string | null | undefined): Promise<void> {
   logTerminalActivity('sync', 'Sync started — pushing queued offline data')
@@ -34,14 +43,18 @@ export async function syncAfterReconnect(branchId: string | null | undefined): P
     if (report.problems.length > 0) throw new Error(report.problems[0]!.message)
     const uploads = describeUploads(report)
     const result = uploads ? `${uploads} uploaded` : 'up to date'
-    logTerminalActivity('sync', `Sync complete — ${result}`, report, 'success')
-    const { failed, needsReview } = report.sales
-    if (failed + needsReview > 0) {
-      notify.warning('Some sales are still waiting', {
-        description: [uploads && `${uploads} uploaded`, `${failed + needsReview} not accepted yet`]
-          .filter(Boolean)
-          .join(', '),
-      })
+    const refused = countRefused(report)
+    logTerminalActivity('sync', `Sync complete — ${result}`, report, refused > 0 ? 'warn' : 'success')
+    if (refused > 0) {
+      const { failed, needsReview } = report.sales
+      notify.warning(
+        `Some ${refused === failed + needsReview ? 'sales' : 'transactions'} are still waiting`,
+        {
+          description: [uploads && `${uploads} uploaded`, `${refused} not accepted yet`]
+            .filter(Boolean)
+            .join(', '),
+        },
+      )
     } else notify.success('Sync complete', { description: uploads ? `${uploads} uploaded` : 'Up to date' })
   } catch (error) {
     console.error('Sync failed:', error)

@@ -7,8 +7,10 @@ import { sastDateString } from '@/shared/tradingDay'
 import { offerLog } from '@/terminal/activityLog/viewLog'
 import { getSalesForCashUpWindow } from '@/terminal/cashup/cashUpWindow'
 import { cacheOfflineExtras } from '@/terminal/catalogue/offlineExtras'
+import { countOperations } from '@/terminal/connectivity/reconnectSync'
 import { getPatronWalletViaProxy } from '@/terminal/proxy/tillRequests'
-import { getOfflineSyncSummary, syncOfflineSales } from '@/terminal/queue/offlineQueue'
+import { drainAll } from '@/terminal/queue/drainAll'
+import { getOfflineSyncSummary } from '@/terminal/queue/offlineQueue'
 import { hasOfflineWaiterRoster } from '@/terminal/staff/offlineRoster'
 import { syncOfflineWaiterRoster } from '@/terminal/staff/syncRoster'
 import { ignoreSecondTaps } from '@/ui/secondTap'
@@ -203,8 +205,10 @@ export async function retryOfflineSync(till: Till): Promise<void> {
   }
   notify.info('Retrying offline sync...')
   try {
-    const { synced, failed, needsReview } = await syncOfflineSales()
-    notify.success(`Offline sync complete: ${synced} synced, ${failed + needsReview} need attention`)
+    const report = await drainAll()
+    if (!report.online) throw new Error('The backend could not be reached')
+    const { arrived, refused } = countOperations(report)
+    notify.success(`Offline sync complete: ${arrived} synced, ${refused} need attention`)
   } catch (error) {
     notify.error(`Offline sync failed: ${failureText(error)}`)
   }

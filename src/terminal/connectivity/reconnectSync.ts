@@ -27,10 +27,13 @@ export function describeUploads(report: DrainReport): string {
 /** No word of these is said when they arrive. When they don't, somebody has to look. */
 const UNTOLD: DrainStage[] = ['members', 'accountCharges', 'loyalty']
 
-/** How many operations the backend has not accepted. They are tried again, or wait for a person. */
-function countRefused(report: DrainReport): number {
-  const stages = [...(Object.keys(NAMES) as DrainStage[]), ...UNTOLD]
-  return stages.reduce((sum, stage) => sum + report[stage].failed, report.sales.needsReview)
+/** Of all kinds. What the backend has not accepted is tried again, or waits for a person. */
+export function countOperations(report: DrainReport): { arrived: number; refused: number } {
+  const stages = [...(Object.keys(NAMES) as DrainStage[]), ...UNTOLD].map((stage) => report[stage])
+  return {
+    arrived: stages.reduce((sum, { synced }) => sum + synced, 0),
+    refused: stages.reduce((sum, { failed }) => sum + failed, report.sales.needsReview),
+  }
 }
 
 /** Sends what waits once the line is back, and fetches what happened elsewhere meanwhile. */
@@ -43,7 +46,7 @@ export async function syncAfterReconnect(branchId: string | null | undefined): P
     if (report.problems.length > 0) throw new Error(report.problems[0]!.message)
     const uploads = describeUploads(report)
     const result = uploads ? `${uploads} uploaded` : 'up to date'
-    const refused = countRefused(report)
+    const { refused } = countOperations(report)
     logTerminalActivity('sync', `Sync complete — ${result}`, report, refused > 0 ? 'warn' : 'success')
     if (refused > 0) {
       const { failed, needsReview } = report.sales

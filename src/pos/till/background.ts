@@ -203,14 +203,15 @@ export async function retryOfflineSync(till: Till): Promise<void> {
     notify.warning('No connection. What waits here is safe and is sent as soon as there is one.')
     return refreshSyncSummary(till)
   }
-  notify.info('Retrying offline sync...')
+  // How it went takes the place of that it began.
+  const id = notify.info('Retrying offline sync...')
   try {
     const report = await drainAll()
     if (!report.online) throw new Error('The backend could not be reached')
     const { arrived, refused } = countOperations(report)
-    notify.success(`Offline sync complete: ${arrived} synced, ${refused} need attention`)
+    notify.success(`Offline sync complete: ${arrived} synced, ${refused} need attention`, { id })
   } catch (error) {
-    notify.error(`Offline sync failed: ${failureText(error)}`)
+    notify.error(`Offline sync failed: ${failureText(error)}`, { id })
   }
   await refreshSyncSummary(till)
 }

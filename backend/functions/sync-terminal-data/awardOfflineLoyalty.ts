@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
 
+/** For tills of an earlier release, which award the points apart from the sale. */
 export default terminalAction({
   fields: z.object({
     saleId: z.uuid(),

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { terminalAction } from './action'
 
+/** What `check_staff_permission` answers, for tills of an earlier release. */
 export default terminalAction({
   fields: z.object({ userId: z.uuid() }),
   async run({ sql, fields, place }) {

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { terminalAction } from './action'
 
+/** For tills of an earlier release, which number a sale before they send it. Now it gets its numbers when it arrives. */
 export default terminalAction({
   fields: z.object({ effectiveTradingDate: z.iso.date().nullish() }),
   async run({ sql, fields, place }) {

@@ -49,7 +49,7 @@ export default serverFunction({
       `select distinct p.phone from profiles p
        join user_assignments a on a.user_id = p.id and a.customer_id = $1
        join user_roles r on r.user_id = p.id and r.role = 'customer_admin'
-       where p.phone is not null`,
+       where p.phone is not null and not access.is_blocked(p.id)`,
       [input.customer_id],
     )
     const phones = new Set(people.map(({ phone }) => normalizePhoneE164(phone)).filter(isE164Phone))

@@ -39,7 +39,7 @@ export default terminalAction({
       `select distinct p.email from profiles p
        join user_roles r on r.user_id = p.id and r.role in ('customer_admin', 'branch_manager')
        join user_assignments a on a.user_id = p.id and a.customer_id = $1 and (a.branch_id is null or a.branch_id = $2)
-       where p.email is not null`,
+       where p.email is not null and not access.is_blocked(p.id)`,
       [place.tenantId, place.branchId],
     )
     const rand = (value: number | null | undefined) => `R ${(value ?? 0).toFixed(2)}`

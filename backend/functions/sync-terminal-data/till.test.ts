@@ -240,9 +240,13 @@ describe('a drawer', () => {
     ])
 
     const { reconciliationId } = counted
+    const { branch_manager: manager, customer_admin: blocked } = shop.tenant.people
+    await rows('update access.profiles set blocked_at = now() where id = $1', [blocked.id])
     await shop.ask('notify_cashup_confirmation', { reconciliationId, payload: { variance: -5 } })
-    const mails = await messagesTo(backend, shop.tenant.people.branch_manager.email)
+    const mails = await messagesTo(backend, manager.email)
     expect(mails).toMatchObject([{ subject: expect.stringContaining('R -5.00') }])
+    expect(await messagesTo(backend, blocked.email)).toEqual([])
+    await rows('update access.profiles set blocked_at = null where id = $1', [blocked.id])
   })
 
   it('pays out once, on either road, and books what the cash was for', async () => {

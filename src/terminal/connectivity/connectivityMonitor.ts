@@ -1,11 +1,13 @@
 import type { PartialPlace } from '@/core/place'
 import { onDesktopOnlineChange, onDesktopShowToast, setPendingSyncBadge } from '@/core/shell/desktopBridge'
+import { getDeviceTrust } from '@/core/shell/deviceTrust'
 import { isDesktop } from '@/core/shell/platform'
 import { notify } from '@/ui/toast'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { pullSalesDelta } from '../history/pullSalesHistory'
 import { drainAll, isAnythingWaiting } from '../queue/drainAll'
 import { getOfflineSyncSummary } from '../queue/offlineQueue'
+import { readTerminalSession } from '../terminalSession'
 import { bootCatalogSyncDone, runBootCatalogSync } from './bootCatalogSync'
 import { ConnectionJudge, OFFLINE_FAILURE_THRESHOLD, probeBackendReachable } from './connectionState'
 import { syncAfterReconnect } from './reconnectSync'
@@ -41,6 +43,12 @@ export function subscribeSyncStatus(listener: () => void): () => void {
 
 let scope: PartialPlace = {}
 
+/**
+ * Whose sales this device keeps a copy of. The office shows what waits here too, and a manager's phone has no use for two
+ * weeks of sales.
+ */
+const keptBranch = () => (readTerminalSession() || getDeviceTrust()?.terminalId ? scope.branchId : null)
+
 export async function refreshPendingCount(): Promise<void> {
   try {
     const { total } = await getOfflineSyncSummary()
@@ -52,7 +60,7 @@ export async function refreshPendingCount(): Promise<void> {
 }
 
 export async function syncPendingSales(): Promise<void> {
-  await syncAfterReconnect(scope.branchId)
+  await syncAfterReconnect(keptBranch())
   await refreshPendingCount()
   setStatus({ lastSync: new Date() })
 }
@@ -148,7 +156,7 @@ function watchShell(): () => void {
 
 function watchBranch(): () => void {
   if (isDesktop()) void refreshCatalogue()
-  const pull = () => void (navigator.onLine && pullSalesDelta(scope.branchId))
+  const pull = () => void (navigator.onLine && pullSalesDelta(keptBranch()))
   pull()
   const pulling = setInterval(pull, PULL_EVERY_MS)
   return () => {

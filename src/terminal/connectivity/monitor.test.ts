@@ -1,10 +1,11 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { notify } from '@/ui/toast'
+import { pullSalesDelta } from '../history/pullSalesHistory'
 import { getSyncStatus, syncPendingSales, watchTerminal } from './connectivityMonitor'
 
 const line = vi.hoisted(() => ({ isUp: true, waiting: 0, drained: 0, refusedPayouts: 0 }))
 vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => line.isUp }))
-vi.mock('../history/pullSalesHistory', () => ({ pullSalesDelta: async () => {} }))
+vi.mock('../history/pullSalesHistory', () => ({ pullSalesDelta: vi.fn(async () => {}) }))
 vi.mock('../queue/offlineQueue', () => ({ getOfflineSyncSummary: async () => ({ total: line.waiting }) }))
 vi.mock('../queue/drainAll', () => ({
   isAnythingWaiting: async () => line.waiting > 0,
@@ -62,4 +63,18 @@ it('calls no upload complete of which the backend has refused a part', async () 
   line.refusedPayouts = 1
   await syncPendingSales()
   expect(toasts).toEqual(['Some transactions are still waiting'])
+})
+
+it('copies the branch’s sales to its terminals, and to no phone on which somebody opens the office', () => {
+  const pulled = vi.mocked(pullSalesDelta)
+  const scope = { branchId: 'b1', tenantId: 'c1' }
+  for (const [device, branchId] of [
+    ['{"terminal_id":"t1","branch_id":"b1"}', 'b1'],
+    ['null', null],
+  ] as const) {
+    localStorage.setItem('terminal_session', device)
+    pulled.mockClear()
+    watchTerminal(scope)()
+    expect(pulled).toHaveBeenCalledExactlyOnceWith(branchId)
+  }
 })

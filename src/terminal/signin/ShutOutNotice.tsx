@@ -1,11 +1,12 @@
 import { Alert } from '@/ui/Alert'
+import { mayBePending } from '../queue/pendingHint'
 
 /** Why a till that was at work is asked to sign in. */
 export function ShutOutNotice({ reason }: { reason?: string }) {
   if (!reason) return null
   return (
     <Alert variant="destructive" title={reason} className="mb-6">
-      Sales that were not uploaded yet are safe on this device.
+      {mayBePending() && 'Sales that were not uploaded yet are safe on this device.'}
     </Alert>
   )
 }

@@ -28,7 +28,8 @@ const backend = {
   environment: 'node',
   globalSetup: ['backend/prepareTests.ts'],
   setupFiles: ['src/testing/patience.ts'],
-  testTimeout: 60_000,
+  // Who plays many seeds on a busy machine waits for faults, not for slow evenings.
+  testTimeout: process.env.DRILL_SEED ? 30 * 60_000 : 60_000,
   hookTimeout: 120_000,
 }
 const TILLS_AT_A_BACKEND = ['src/**/*.backend.test.{ts,tsx}', 'drills/**/*.test.ts']

@@ -59,7 +59,7 @@ test('an order that a power cut interrupts is found in the held orders', async (
   await page.close({ runBeforeUnload: false })
   const restarted = await context.newPage()
   await restarted.goto(`${backend.url}/pos`)
-  await expect(restarted.getByText('Previous unfinished sale recovered to Suspended Sales')).toBeVisible()
+  await expect(restarted.getByText('Previous unfinished sale recovered')).toBeVisible()
   const held = async () => {
     const { rows } = await backend.context.db.query(
       `select cart_data->0->>'name' as name from held_orders where customer_name like 'Recovered%'`,

@@ -6842,6 +6842,7 @@ export type Database = {
       online_people: { Args: { _ids: string[] }; Returns: { id: string; full_name: string; email: string; customer_id: string; customer_name: string }[] }
       outstanding_on_order: { Args: never; Returns: { id: string; tenant_id: string; branch_id: string; po_number: string; order_date: string; supplier_name: string; description: string; quantity: number; quantity_received: number; outstanding: number; value: number; backorder_closed_at: string; backorder_close_reason: string }[] }
       pay_waiter_commission: { Args: { _commission_id: string; _commission_amount: number; _tips_collected: number }; Returns: undefined }
+      payments_of_day: { Args: { _branch_id: string; _trading_date: string }; Returns: { method: string; amount: number }[] }
       payroll_sums: { Args: { _tenant_id: string; _from: string; _to: string }; Returns: Json }
       payslip_record: { Args: { _payslip_id: string }; Returns: Json }
       performance_figures: { Args: { _minutes: number }; Returns: Json }

@@ -29,7 +29,7 @@ export function CardTitle({ className, ...props }: ComponentProps<'h2'>) {
 }
 
 export function CardDescription({ className, ...props }: ComponentProps<'p'>) {
-  return <p className={cn('text-muted-foreground text-sm', className)} {...props} />
+  return <p className={cn('col-start-1 text-muted-foreground text-sm', className)} {...props} />
 }
 
 export function CardAction({ className, ...props }: ComponentProps<'div'>) {

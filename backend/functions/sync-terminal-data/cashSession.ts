@@ -66,8 +66,10 @@ export async function openCashSession(
   }
   const { rows } = await sql.query<OpenedSession>(
     `insert into cash_register_sessions
-       (branch_id, terminal_id, user_id, opening_balance, client_session_id, opened_at, trading_date)
-     select $1, $2, internal.known_person($3, $4), $5, $6, begun, internal.day_of_new_shift($8, begun)
+       (branch_id, terminal_id, user_id, opening_balance, client_session_id, opened_at, trading_date, session_number)
+     select $1, $2, internal.known_person($3, $4), $5, $6, begun, internal.day_of_new_shift($8, begun),
+       -- As the office numbers its own.
+       'S-' || round(extract(epoch from begun) * 1000)
      from least(coalesce($7, now()), now()) as begun
      returning ${REPLY}, false as existing`,
     [

@@ -157,6 +157,23 @@ begin
   return query select * from internal.sales_by_day(_branch_ids, _from, _to, _as_closed);
 end $$;
 
+-- How a closed day was paid, by the names that tills give it. The sums of the day end have Yoco and Zapper among "other".
+create function payments_of_day(_branch_id uuid, _trading_date date) returns table (method text, amount numeric)
+language plpgsql stable security definer set search_path = public as $$
+begin
+  if not access.serves(_branch_id, 'manager') then
+    raise exception 'permission denied for the sales of this branch' using errcode = '42501';
+  end if;
+  return query
+  select lower(coalesce(part.payment_method, sale.payment_method, 'unknown')), sum(coalesce(part.amount, sale.total_amount))
+  from sales as sale
+  left join pos_payments as part on part.sale_id = sale.id and lower(sale.payment_method) = 'split'
+  where branch_id = _branch_id and trading_date = _trading_date
+    and payment_status = 'completed' and order_status = 'completed' and not is_historical
+    and sale.id <> all (internal.uncounted_sales(array[_branch_id], _trading_date, _trading_date))
+  group by 1;
+end $$;
+
 -- The day that a branch is trading on: that of its last shift until somebody has closed it, also after midnight.
 create function internal.running_day(_branch_id uuid) returns date
 language sql stable set search_path = public as $$

@@ -1,5 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import type { PartialPlace } from '@/core/place'
+import { titled } from '@/shared/capitals'
 
 /** The latest day ends of a branch, or of a company's branches where the user works. */
 export async function readClosures({ branchId, tenantId }: PartialPlace, limit: number) {
@@ -37,15 +38,17 @@ export type CashSession = Awaited<ReturnType<typeof readSessions>>[number]
 export const sessionState = ({ status, closed_at }: Pick<CashSession, 'status' | 'closed_at'>): string =>
   status === 'open' || !closed_at ? 'OPEN (Y)' : 'CLOSED (Z)'
 
-const TENDERS = {
-  cash: 'Cash',
-  card: 'Card',
+/** Where its own name doesn't say it. */
+const METHODS: Record<string, string> = {
+  credit_card: 'Card (Credit)',
+  debit_card: 'Card (Debit)',
   eft: 'EFT',
-  voucher: 'Voucher',
+  snapscan: 'SnapScan',
+  loyalty: 'Loyalty Points',
   account: 'On Account',
-  wallet: 'Wallet',
-  other: 'Other',
-} as const
+  uber: 'Uber Eats',
+  mrd: 'Mr D',
+}
 
 export interface TenderShare {
   label: string
@@ -55,23 +58,19 @@ export interface TenderShare {
 }
 
 /** How a closed day was paid, as its day end has counted it, the largest first. */
-export async function readTenders({
-  branch_id,
-  trading_date,
-}: Pick<Closure, 'branch_id' | 'trading_date'>): Promise<TenderShare[]> {
+export async function readTenders(
+  closure: Pick<Closure, 'branch_id' | 'trading_date'>,
+): Promise<TenderShare[]> {
   const { data } = await backendClient
-    .rpc('sales_by_day', {
-      _branch_ids: [branch_id],
-      _from: trading_date,
-      _to: trading_date,
-      _as_closed: true,
-    })
+    .rpc('payments_of_day', { _branch_id: closure.branch_id, _trading_date: closure.trading_date })
     .throwOnError()
-  const [day] = data
-  if (!day) return []
-  return Object.entries(TENDERS)
-    .map(([tender, label]) => ({ label, amount: day[tender as keyof typeof TENDERS] }))
+  const total = data.reduce((sum, { amount }) => sum + amount, 0)
+  return data
     .filter(({ amount }) => amount !== 0)
     .sort((one, other) => other.amount - one.amount)
-    .map((part) => ({ ...part, share: day.total > 0 ? Math.round((part.amount / day.total) * 100) : 0 }))
+    .map(({ method, amount }) => ({
+      label: METHODS[method] ?? titled(method),
+      amount,
+      share: total > 0 ? Math.round((amount / total) * 100) : 0,
+    }))
 }

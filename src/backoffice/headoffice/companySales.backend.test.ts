@@ -91,6 +91,25 @@ it('gives each branch the figures of its day end, with a sale after midnight, a 
   ])
 })
 
+it('says by its own name how a closed day was paid, and leaves out what came after the close', async () => {
+  await sell(60, { method: 'yoco' })
+  const split = await sell(40, { method: 'split' })
+  await sql(
+    `insert into pos_payments (sale_id, payment_method, amount) values ($1, 'cash', 10), ($1, 'credit_card', 30)`,
+    split,
+  )
+  await sql(
+    'insert into day_end_closures (branch_id, trading_date, closed_at) values ($1, $2, $3)',
+    ...[company.branchId, yesterday, `${yesterday}T22:00:00+02:00`],
+  )
+  await sell(500, { at: `${yesterday}T22:30:00+02:00` })
+  expect(await readTenders({ branch_id: company.branchId, trading_date: yesterday })).toEqual([
+    { label: 'Yoco', amount: 60, share: 60 },
+    { label: 'Card (Credit)', amount: 30, share: 30 },
+    { label: 'Cash', amount: 10, share: 10 },
+  ])
+})
+
 it('measures a day that goes on against the same hours of the earlier one', async () => {
   await sell(30, { at: new Date().toISOString() })
   await sell(20, { at: `${yesterday}T00:00:00+02:00` })

@@ -205,7 +205,11 @@ function CashUp({ row, late, voided }: { row: DailyBalance; late: BalanceIssue[]
           variant="warning"
           title="This day was never closed"
           actions={
-            <Button variant="link" size="sm" onClick={() => openInBranch('day-end')}>
+            <Button
+              variant="link"
+              size="sm"
+              onClick={() => openInBranch(`${tabPath('day-end')}&date=${row.trading_date}`)}
+            >
               Close it
             </Button>
           }
@@ -218,7 +222,7 @@ function CashUp({ row, late, voided }: { row: DailyBalance; late: BalanceIssue[]
           title={`${salesText(late.length)} arrived after the day was closed`}
           note="They are in no day end and not in the ledger until a manager decides what becomes of them."
           action={
-            <Button size="sm" variant="outline" onClick={() => openInBranch('cashup')}>
+            <Button size="sm" variant="outline" onClick={() => openInBranch(tabPath('cashup'))}>
               Decide
             </Button>
           }
@@ -255,7 +259,7 @@ function CashUp({ row, late, voided }: { row: DailyBalance; late: BalanceIssue[]
 function useBranchPage(branchId: string) {
   const { tenantId } = usePortalContext().context
   const navigate = useNavigate()
-  return (key: string) => void navigate(pathAt(tabPath(key), { tenantId, branchId }))
+  return (path: string) => void navigate(pathAt(path, { tenantId, branchId }))
 }
 
 function Amend({ row }: { row: DailyBalance }) {

@@ -192,7 +192,9 @@ function Repair({ sale }: { sale: SaleWithoutLines }) {
   return (
     <div className="flex flex-wrap gap-2">
       <Button size="sm" variant="outline" disabled={isBusy} onClick={() => reattach.mutate()}>
-        Reattach<span className="max-sm:sr-only"> from this terminal</span>
+        <span>
+          Reattach<span className="max-sm:sr-only"> from this terminal</span>
+        </span>
       </Button>
       <Button
         size="sm"

@@ -240,7 +240,9 @@ function More({ hidden, pageSize, onShow }: { hidden: number; pageSize: number; 
       className="ml-auto px-0 text-muted-foreground print:hidden"
       onClick={onShow}
     >
-      + Show {Math.min(hidden, pageSize)} more<span className="max-sm:sr-only"> · {hidden} hidden</span>
+      <span>
+        + Show {Math.min(hidden, pageSize)} more<span className="max-sm:sr-only"> · {hidden} hidden</span>
+      </span>
     </Button>
   )
 }

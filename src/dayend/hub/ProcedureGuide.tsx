@@ -5,7 +5,7 @@ const BLOCKS = [
   {
     title: 'Before You Start',
     points: [
-      'Every table is closed: none is occupied or reserved.',
+      'Every table is closed: none is occupied.',
       'Held orders and open tabs are completed, paid or voided.',
       'No transaction is pending on a terminal.',
       'A cash counting sheet and the contents of the drawer are at hand.',

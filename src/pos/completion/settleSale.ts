@@ -96,7 +96,7 @@ async function noteArrival({ rows, queued, queuedAt }: AcceptedSale, reply: Sale
   if (warning) {
     logTerminalActivity('sale', warning, { saleId, orderNumber: order_number }, 'warn')
     if (rows.stock_unit_ids.length > 0) {
-      notify.warning('Sale saved, but serial units could not be marked sold — check Unit Register.')
+      notify.warning('Sale saved, but serial units could not be marked sold — check Serial Lookup.')
     }
   }
   tellOfArrival(rows, reply)

@@ -38,7 +38,7 @@ export interface TillPatronAccount {
   account_number: string
   /** What he owes, as last known. */
   balance: number
-  /** 0 is no limit. */
+  /** At 0 nothing is sold on account. */
   credit_limit: number
   status: string
   patronName: string | null

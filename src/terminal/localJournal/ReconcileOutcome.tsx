@@ -21,8 +21,8 @@ export function ReconcileOutcome({ summary }: { summary: ReconcileSummary }) {
       </dl>
       {localOnly + cloudOnly > 0 && (
         <p className="text-muted-foreground text-sm">
-          Local-only rows haven't been pushed yet (or failed silently) — open Sync Center on the POS to retry.
-          Cloud-only rows came from another terminal or were posted directly online.
+          Local-only rows haven't been pushed yet (or failed silently) — run Complete Sync on the till to
+          retry. Cloud-only rows came from another terminal or were posted directly online.
         </p>
       )}
       {different > 0 && (

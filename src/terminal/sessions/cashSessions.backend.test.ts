@@ -47,7 +47,7 @@ async function sellIn(sessionId: string) {
 const sessionsOnline = async () =>
   (
     await backend.context.db.query<Record<string, unknown>>(
-      `select id, status, opening_balance::float, closing_balance::float, opened_at, user_id,
+      `select id, status, opening_balance::float, closing_balance::float, opened_at, user_id, session_number,
          (select count(*)::int from sales where cash_session_id = cash_register_sessions.id) as sales
        from cash_register_sessions where terminal_id = $1 order by opened_at`,
       [tenant.terminalId],
@@ -82,7 +82,12 @@ it.each([
 
   const [session, ...others] = await sessionsOnline()
   expect(others).toEqual([])
-  expect(session).toMatchObject({ status: 'open', opening_balance: 350, user_id: tenant.people.cashier.id })
+  expect(session).toMatchObject({
+    status: 'open',
+    opening_balance: 350,
+    user_id: tenant.people.cashier.id,
+    session_number: `S-${Date.parse(shift.opened_at)}`,
+  })
   expect(new Date(session!.opened_at as string).toISOString()).toBe(shift.opened_at)
   expect(await queued(shift.id)).toMatchObject({ server_session_id: session!.id })
   expect(readCachedOpenSession(tenant.branchId, tenant.terminalId)).toMatchObject({ id: session!.id })

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { Row } from '../../../src/core/writes'
 import type { Sql } from '../../db/database'
 import { ORDERED_ALONE } from '../kiosk/goods'
+import type { Place } from '../runtime/terminals'
 import type { ModifierCatalogue } from '../terminals/modifierCatalogue'
 import { terminalAction } from './action'
 import { jsonRows } from './rows'
@@ -51,7 +52,7 @@ export default terminalAction({
     const known = fields.knownVersion ?? ''
     if (version && version === known) return { ...NOTHING, version, unchanged: true }
     const knownCount = known.startsWith(kind) ? known.slice(kind.length) : ''
-    const changes = fields.onlyChanges ? await changesSince(sql, place.branchId, knownCount) : null
+    const changes = fields.onlyChanges ? await changesSince(sql, place, knownCount) : null
     const catalog = await readCatalog(sql, place, changes?.products)
     return {
       ...catalog,
@@ -78,7 +79,11 @@ async function noteVersion(sql: Sql, terminalId: string, count: string): Promise
 }
 
 /** Null where nobody knows any more: then the till needs everything. */
-async function changesSince(sql: Sql, branchId: string, count: string): Promise<Changes | null> {
+async function changesSince(
+  sql: Sql,
+  { branchId, isKiosk }: Pick<Place, 'branchId' | 'isKiosk'>,
+  count: string,
+): Promise<Changes | null> {
   const { rows } = await sql.query<Changes & { isKnown: boolean }>(
     `select
        coalesce(bool_or(version = known), false) as "isKnown",
@@ -94,7 +99,9 @@ async function changesSince(sql: Sql, branchId: string, count: string): Promise<
     [branchId, /^\d{1,18}$/.test(count) ? count : '0'],
   )
   const { isKnown, products, lists } = rows[0]!
-  return isKnown ? { products, lists } : null
+  // A department that tills hide takes its products off the guests' menu.
+  const isMenuNew = isKiosk && lists.includes('department_groups')
+  return isKnown && !isMenuNew ? { products, lists } : null
 }
 
 async function readCatalog(

@@ -116,11 +116,16 @@ async function readCatalog(
     where l.branch_id = $1 and l.is_available and ($2::uuid[] is null or l.product_id = any ($2))
       and ${isKiosk ? ORDERED_ALONE : 'true'}`
   const listed = `(select product_id from (${listings}) as offered)`
+  const products = await ofProducts<Row<'products'>>(
+    `select ${isKiosk ? SHOWN_TO_GUESTS : '*'} from products where is_active and id in ${listed} order by id`,
+  )
+  const stations = await stationsAt(sql, branchId, tenantId)
   return {
     branchProducts: await ofProducts(`${listings} order by l.id`),
-    products: await ofProducts(
-      `select ${isKiosk ? SHOWN_TO_GUESTS : '*'} from products where is_active and id in ${listed} order by id`,
-    ),
+    products: products.map((product) => ({
+      ...product,
+      kitchen_station_id: stations.get(product.kitchen_station_id) ?? null,
+    })),
     // They are sold by their barcodes alone.
     variants: isKiosk
       ? []
@@ -150,6 +155,20 @@ async function readCatalog(
       ),
     },
   }
+}
+
+/** Which of the branch's stations makes what a product's station makes: slips go to its printer. */
+async function stationsAt(
+  sql: Sql,
+  branchId: string,
+  tenantId: string,
+): Promise<ReadonlyMap<string | null, string | null>> {
+  const { rows } = await sql.query<{ id: string; here: string | null }>(
+    `select station.id, internal.station_at($1, station.id) as here
+     from kitchen_stations as station join branches on branches.id = branch_id where customer_id = $2`,
+    [branchId, tenantId],
+  )
+  return new Map(rows.map(({ id, here }) => [id, here]))
 }
 
 /** Without costs, margins and suppliers: everybody can take a kiosk apart. */

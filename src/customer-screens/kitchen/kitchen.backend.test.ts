@@ -123,7 +123,7 @@ describe.each(['signed in', 'by link'])('a cook %s', (how) => {
   })
 })
 
-it("shows another store's dishes at its station of that name, and at every one where it has none", async () => {
+it("shows another store's dishes at its station of that name, and at every one where none is in use", async () => {
   const [airport] = await query<{ id: string }>(
     `insert into branches (customer_id, name, code) values ($1, 'Airport', 'AIR') returning id`,
     [cafe.id],
@@ -141,6 +141,10 @@ it("shows another store's dishes at its station of that name, and at every one w
     [sale!.id, grill, pass],
   )
   expect(lines.map((line) => line.kitchen_station_id)).toEqual([stations[0]!.id, null])
+
+  await query('update kitchen_stations set is_active = false where id = $1', [grill])
+  await order(1)
+  expect(await fetchKitchenOrders(cafe.branchId, pass)).toHaveLength(1)
 })
 
 it('reads every open line of the last day, and none of an order that was voided', async () => {

@@ -15,7 +15,7 @@ export const chosenGoods = z.object({
   removedIngredients: z.array(z.string().max(100)).max(50),
   note: z.string().trim().max(200).nullish(),
 })
-export type ChosenGoods = z.output<typeof chosenGoods>
+type ChosenGoods = z.output<typeof chosenGoods>
 
 interface Product {
   id: string

@@ -23,7 +23,7 @@ declare global {
   }
 }
 
-export function isTurnstileRequired(): boolean {
+function isTurnstileRequired(): boolean {
   return !isDesktopShell() && isProductionHost(location.hostname)
 }
 

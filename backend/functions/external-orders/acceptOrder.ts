@@ -38,16 +38,18 @@ const itemsOf = (sql: Sql, order: ExternalOrder, place: Place) =>
        coalesce(by_code.product, by_name.product) as product
      from external_order_items as item
      left join lateral (
-       select jsonb_build_object('id', id, 'vat_type', vat_type, 'kitchen_station_id', kitchen_station_id) as product
+       select jsonb_build_object('id', id, 'vat_type', vat_type,
+         'kitchen_station_id', internal.station_at($3, kitchen_station_id)) as product
        from products where customer_id = $2 and is_active and sku = item.sku limit 1
      ) as by_code on true
      left join lateral (
        select (array_agg(jsonb_build_object(
-         'id', id, 'vat_type', vat_type, 'kitchen_station_id', kitchen_station_id)))[1] as product
+         'id', id, 'vat_type', vat_type,
+         'kitchen_station_id', internal.station_at($3, kitchen_station_id))))[1] as product
        from products where customer_id = $2 and is_active and lower(name) = lower(trim(item.name)) having count(*) = 1
      ) as by_name on true
      where external_order_id = $1 order by item.created_at, item.id`,
-    [order.id, place.tenantId],
+    [order.id, place.tenantId, place.branchId],
   )
 
 type AcceptCall = Pick<FunctionCall<unknown>, 'sql' | 'keep'> & { place: Place }

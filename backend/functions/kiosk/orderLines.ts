@@ -15,7 +15,7 @@ export const chosenGoods = z.object({
   removedIngredients: z.array(z.string().max(100)).max(50),
   note: z.string().trim().max(200).nullish(),
 })
-export type ChosenGoods = z.output<typeof chosenGoods>
+type ChosenGoods = z.output<typeof chosenGoods>
 
 interface Product {
   id: string
@@ -65,7 +65,8 @@ const notOffered = () => {
 export async function orderLines(sql: Sql, place: Place, goods: ChosenGoods[]): Promise<OrderedLine[]> {
   const ids = [...new Set(goods.map(({ productId }) => productId))]
   const { rows } = await sql.query<Product>(
-    `select p.id, p.name, p.category, p.image_url, p.barcode, p.vat_type, p.kitchen_station_id,
+    `select p.id, p.name, p.category, p.image_url, p.barcode, p.vat_type,
+       internal.station_at(l.branch_id, p.kitchen_station_id) as kitchen_station_id,
        p.removable_ingredients, p.retail_incl, p.base_price, l.price as branch_price
      from branch_products l join products p on p.id = l.product_id
      where l.branch_id = $1 and p.id = any ($2) and l.is_available and p.is_active and ${ORDERED_ALONE}`,

@@ -10,7 +10,7 @@ export const stationLink = z.object({
   token: z.string().max(200),
 })
 
-export type LinkRefusal = 'token_expired' | 'rate_limited' | 'access_denied'
+type LinkRefusal = 'token_expired' | 'rate_limited' | 'access_denied'
 
 interface OpenedStation {
   id: string
@@ -70,7 +70,7 @@ export async function requireStation(call: Parameters<typeof stationOfLink>[0]):
   return station
 }
 
-export interface WorkflowStation {
+interface WorkflowStation {
   id: string
   name: string
   workflow_order: number | null

@@ -16,7 +16,7 @@ export const screenIdentity = z.object({
   station: stationLink.nullish(),
 })
 
-export type ScreenCall = FunctionCall<z.output<typeof screenIdentity>>
+type ScreenCall = FunctionCall<z.output<typeof screenIdentity>>
 
 interface ShownTerminal {
   id: string

@@ -6,7 +6,7 @@ interface Typed {
   phone: string
 }
 
-export interface KnownCompany {
+interface KnownCompany {
   id: string
   name: string
   email: string | null

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import type { Row } from '../../../src/core/writes'
 import type { Sql } from '../../db/database'
 import { ORDERED_ALONE } from '../kiosk/goods'
+import type { Place } from '../runtime/terminals'
 import type { ModifierCatalogue } from '../terminals/modifierCatalogue'
 import { terminalAction } from './action'
 import { jsonRows } from './rows'
@@ -51,7 +52,7 @@ export default terminalAction({
     const known = fields.knownVersion ?? ''
     if (version && version === known) return { ...NOTHING, version, unchanged: true }
     const knownCount = known.startsWith(kind) ? known.slice(kind.length) : ''
-    const changes = fields.onlyChanges ? await changesSince(sql, place.branchId, knownCount) : null
+    const changes = fields.onlyChanges ? await changesSince(sql, place, knownCount) : null
     const catalog = await readCatalog(sql, place, changes?.products)
     return {
       ...catalog,
@@ -78,7 +79,11 @@ async function noteVersion(sql: Sql, terminalId: string, count: string): Promise
 }
 
 /** Null where nobody knows any more: then the till needs everything. */
-async function changesSince(sql: Sql, branchId: string, count: string): Promise<Changes | null> {
+async function changesSince(
+  sql: Sql,
+  { branchId, isKiosk }: Pick<Place, 'branchId' | 'isKiosk'>,
+  count: string,
+): Promise<Changes | null> {
   const { rows } = await sql.query<Changes & { isKnown: boolean }>(
     `select
        coalesce(bool_or(version = known), false) as "isKnown",
@@ -94,7 +99,9 @@ async function changesSince(sql: Sql, branchId: string, count: string): Promise<
     [branchId, /^\d{1,18}$/.test(count) ? count : '0'],
   )
   const { isKnown, products, lists } = rows[0]!
-  return isKnown ? { products, lists } : null
+  // A department that tills hide takes its products off the guests' menu.
+  const isMenuNew = isKiosk && lists.includes('department_groups')
+  return isKnown && !isMenuNew ? { products, lists } : null
 }
 
 async function readCatalog(
@@ -109,11 +116,16 @@ async function readCatalog(
     where l.branch_id = $1 and l.is_available and ($2::uuid[] is null or l.product_id = any ($2))
       and ${isKiosk ? ORDERED_ALONE : 'true'}`
   const listed = `(select product_id from (${listings}) as offered)`
+  const products = await ofProducts<Row<'products'>>(
+    `select ${isKiosk ? SHOWN_TO_GUESTS : '*'} from products where is_active and id in ${listed} order by id`,
+  )
+  const stations = await stationsAt(sql, branchId, tenantId)
   return {
     branchProducts: await ofProducts(`${listings} order by l.id`),
-    products: await ofProducts(
-      `select ${isKiosk ? SHOWN_TO_GUESTS : '*'} from products where is_active and id in ${listed} order by id`,
-    ),
+    products: products.map((product) => ({
+      ...product,
+      kitchen_station_id: stations.get(product.kitchen_station_id) ?? null,
+    })),
     // They are sold by their barcodes alone.
     variants: isKiosk
       ? []
@@ -143,6 +155,20 @@ async function readCatalog(
       ),
     },
   }
+}
+
+/** Which of the branch's stations makes what a product's station makes: slips go to its printer. */
+async function stationsAt(
+  sql: Sql,
+  branchId: string,
+  tenantId: string,
+): Promise<ReadonlyMap<string | null, string | null>> {
+  const { rows } = await sql.query<{ id: string; here: string | null }>(
+    `select station.id, internal.station_at($1, station.id) as here
+     from kitchen_stations as station join branches on branches.id = branch_id where customer_id = $2`,
+    [branchId, tenantId],
+  )
+  return new Map(rows.map(({ id, here }) => [id, here]))
 }
 
 /** Without costs, margins and suppliers: everybody can take a kiosk apart. */

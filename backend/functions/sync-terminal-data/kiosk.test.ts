@@ -124,6 +124,11 @@ describe('an order at a kiosk', () => {
     const phone = await addProduct('Phone', { retail_incl: 900, tracking_mode: 'serial' })
     const hidden = await addProduct('Staff meal', { retail_incl: 10 })
     await rowsOf('update branch_products set is_kiosk_visible = false where product_id = $1', [hidden])
+    const [cooking] = await rowsOf<{ id: string }>(
+      `insert into department_groups (tenant_id, name, show_on_pos) values ($1, 'Ingredients', false) returning id`,
+      [shop.tenant.id],
+    )
+    const patty = await addProduct('Raw patty', { retail_incl: 10, department_group_id: cooking!.id })
     const foreign = await newTenant(backend)
     const [strange] = await rowsOf<{ id: string }>(
       `insert into products (customer_id, name, sku) values ($1, 'Strange', 'S') returning id`,
@@ -133,6 +138,7 @@ describe('an order at a kiosk', () => {
       'weighed goods': goods(mince),
       'numbered goods': goods(phone),
       'a hidden product': goods(hidden),
+      'what the kitchen cooks with': goods(patty),
       "another company's product": goods(strange!.id),
       'a coffee without its milk': goods(flatWhite),
       'two kinds of milk': coffee({
@@ -157,6 +163,9 @@ describe('an order at a kiosk', () => {
 
     const menu = await atKiosk('fetch_pos_catalog', {})
     expect(menu.products.map(({ name }) => name).sort()).toEqual(['Flat white', 'Muffin'])
+    await rowsOf('update department_groups set show_on_pos = true where id = $1', [cooking!.id])
+    const later = await atKiosk('fetch_pos_catalog', { knownVersion: menu.version, onlyChanges: true })
+    expect(later.products.map(({ name }) => name).sort()).toEqual(['Flat white', 'Muffin', 'Raw patty'])
   })
 
   it('is paid on its own day at one till, and leaves the list by itself', async () => {

@@ -32,10 +32,11 @@ export default terminalAction({
     const lines = await jsonRows<QuotedLine>(
       sql,
       `select line.id, product_id, line.description, quantity, unit_price, vat_rate, line_total_excl,
-         name, barcode, image_url, tracking_mode, vat_type, kitchen_station_id
+         name, barcode, image_url, tracking_mode, vat_type,
+         internal.station_at($3, kitchen_station_id) as kitchen_station_id
        from quote_items as line left join products on products.id = product_id and products.customer_id = $2
        where quote_id = $1 order by line_no, line.created_at`,
-      [fields.quoteId, place.tenantId],
+      [fields.quoteId, place.tenantId, place.branchId],
     )
     if (lines.length === 0) throw new Refusal('This quote has no line items', { code: 'INVALID' })
     return { lines }

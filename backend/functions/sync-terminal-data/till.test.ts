@@ -535,9 +535,14 @@ describe('what a till reads', () => {
       { id: shop.cola },
     ])
     await insert('branch_products', { branch_id: shop.tenant.branchId, product_id: shop.cola, price: 12 })
+    // Another store's station makes it, and this one has its own of that name.
+    const airport = await insert('branches', { customer_id: shop.tenant.id, name: 'Airport', code: 'AIR' })
+    const foreign = await insert('kitchen_stations', { branch_id: airport, name: 'Bar' })
+    const own = await insert('kitchen_stations', { branch_id: shop.tenant.branchId, name: 'Bar' })
+    await rows('update products set kitchen_station_id = $1 where id = $2', [foreign, shop.cola])
     expect(await shop.ask('fetch_pos_catalog', {})).toMatchObject({
       branchProducts: [{ price: 12 }],
-      products: [{ id: shop.cola }],
+      products: [{ id: shop.cola, kitchen_station_id: own }],
     })
   })
 

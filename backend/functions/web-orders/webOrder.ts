@@ -49,16 +49,20 @@ export interface WebOrderLine {
 }
 
 /** The lines of an order. What was linked since it came in counts too. */
-export const linesOf = (sql: Sql, { id, store_id }: Pick<WebOrder, 'id' | 'store_id'>) =>
+export const linesOf = (
+  sql: Sql,
+  { id, store_id, branch_id }: Pick<WebOrder, 'id' | 'store_id' | 'branch_id'>,
+) =>
   jsonRows<WebOrderLine>(
     sql,
     `select item.id, coalesce(item.name, 'Item') as name, coalesce(nullif(quantity, 0), 1) as quantity,
        coalesce(line_total, 0) as amount, choices, is_charge as "isCharge", products.id as "productId",
-       vat_type as "vatType", kitchen_station_id as "kitchenStationId", tracking_mode as "trackingMode",
+       vat_type as "vatType",
+       internal.station_at($3, kitchen_station_id) as "kitchenStationId", tracking_mode as "trackingMode",
        image_url as "imageUrl"
      from woocommerce_order_items as item
      left join products on products.id = coalesce(
        product_id, internal.linked_product($2, item.wc_product_id, item.wc_variation_id))
      where order_id = $1 order by position, item.id`,
-    [id, store_id],
+    [id, store_id, branch_id],
   )

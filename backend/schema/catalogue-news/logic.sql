@@ -91,7 +91,13 @@ begin
         join combos on combos.id = c.combo_id join branches b on b.customer_id = combos.tenant_id', '{}'),
       ('combo_group_items', 'select b.id, null::uuid from changed c join combo_groups g on g.id = c.group_id
         join combos on combos.id = g.combo_id join branches b on b.customer_id = combos.tenant_id', '{}'),
-      ('product_units', _beside, '{}')
+      ('product_units', _beside, '{}'),
+      -- Stations of one name make the same in all stores.
+      ('kitchen_stations', 'select l.branch_id, l.product_id from changed c
+        join branches home on home.id = c.branch_id
+        join products p on p.customer_id = home.customer_id and p.kitchen_station_id is not null
+        join branch_products l on l.product_id = p.id and l.is_available',
+        '{station_type,workflow_order,kds_access_token,kds_token_hash,kds_token_created_at,kds_token_expires_at}')
     ) watched (name, news, ignored)
   loop
     execute format(

@@ -1,3 +1,16 @@
+-- Products are the company's, and each names a station of one store. In the others its namesake makes them. Null where there
+-- is none.
+create function internal.station_at(_branch_id uuid, _station_id uuid) returns uuid
+language sql stable set search_path = public as $$
+  select own.id
+  from kitchen_stations as named
+  join kitchen_stations as own on own.branch_id = _branch_id
+    and (own.id = named.id or own.is_active and lower(trim(own.name)) = lower(trim(named.name)))
+  where named.id = _station_id
+  order by own.id <> named.id, own.display_order, own.id
+  limit 1
+$$;
+
 -- As with the lines of a sale, a row sent late must not fail for a product or station deleted meanwhile.
 create function prepare_order_item() returns trigger
 language plpgsql security definer set search_path = public as $$
@@ -7,12 +20,10 @@ begin
   if not exists (select from products where id = new.product_id and customer_id = coalesce(company, customer_id)) then
     new.product_id := null;
   end if;
-  if not exists (
-    select from kitchen_stations join branches on branches.id = branch_id
-    where kitchen_stations.id = new.kitchen_station_id and customer_id = coalesce(company, customer_id)
-  ) then
-    new.kitchen_station_id := null;
-  end if;
+  -- Nobody stands at one that is not in use: then every screen shows it. What none shows is never cooked.
+  new.kitchen_station_id := (
+    select id from kitchen_stations where is_active and id = internal.station_at(
+      (select branch_id from sales where id = new.sale_id), new.kitchen_station_id));
   return new;
 end $$;
 create trigger prepare_order_item before insert on order_items

@@ -12,7 +12,7 @@ create table kitchen_stations (
   kds_token_expires_at timestamptz,
   created_at timestamptz not null default now()
 );
-comment on column kitchen_stations.workflow_order is 'Place in a hand-over chain; null for a station that works on its own.';
+comment on column kitchen_stations.workflow_order is 'Place in the hand-over chain; null for stations where dishes begin. Without a station 1 they are done there.';
 comment on column kitchen_stations.kds_access_token is 'Whoever has it can open the station''s screen: for managers only.';
 
 create table order_items (

@@ -354,7 +354,8 @@ begin
     'orderedAt', _order.due_since,
     'items', (
       select coalesce(jsonb_agg(jsonb_build_object(
-        'name', item.name, 'quantity', coalesce(quantity, 1), 'choices', choices, 'kitchenStationId', kitchen_station_id
+        'name', item.name, 'quantity', coalesce(quantity, 1), 'choices', choices, 'kitchenStationId',
+        internal.station_at(_branch_id, kitchen_station_id)
       ) order by position), '[]')
       from woocommerce_order_items as item
       left join products on products.id = product_id

@@ -12,7 +12,7 @@ import { pickChallenge } from './liveness'
 import { useFaceCamera } from './useFaceCamera'
 
 /** One look may be a bad one. */
-export const FACE_SAMPLES = 3
+const FACE_SAMPLES = 3
 
 export interface EnrolledFace {
   embedding: number[]

@@ -67,7 +67,7 @@ function signInPath({ username, password }: { username: string; password: string
 }
 
 /** As the terminal's sign-in reads it: base64 without the characters that mean something in an address. */
-export const encodeLaunchCredential = (text: string): string =>
+const encodeLaunchCredential = (text: string): string =>
   toBase64(text).replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '')
 
 const STARTUP_HINT = 'REM Put this file in your Windows Startup folder:  Win+R  ->  shell:startup'

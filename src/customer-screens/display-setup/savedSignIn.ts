@@ -1,5 +1,5 @@
 /** What this browser remembers of a terminal's sign-in, for the next start-up file. Never its password. */
-export interface SavedSignIn {
+interface SavedSignIn {
   user: string
   embed: boolean
 }

@@ -74,7 +74,15 @@ export function MemberSignIn({ branchId, onSkip, onDone }: MemberSignInProps) {
         </KeypadKey>
       </div>
       <div className="grid grid-cols-2 gap-2">
-        <Button variant="outline" className="h-16 text-lg" onClick={onSkip}>
+        <Button
+          variant="outline"
+          className="h-16 text-lg"
+          onClick={() => {
+            // It would follow him to the menu, and lie over its buttons.
+            clearProblem()
+            onSkip()
+          }}
+        >
           Skip
         </Button>
         <Button type="submit" className="h-16 text-lg" disabled={isChecking}>

@@ -58,7 +58,7 @@ interface MenuTileProps extends MenuLook {
 }
 
 /** A tap draws this one tile anew. */
-export const MenuTile = memo(function MenuTile({ row, count, tone, drawing, onPress }: MenuTileProps) {
+const MenuTile = memo(function MenuTile({ row, count, tone, drawing, onPress }: MenuTileProps) {
   const { product, price } = row
   return (
     <button

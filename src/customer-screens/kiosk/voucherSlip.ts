@@ -73,7 +73,7 @@ export async function printKioskVoucher(printer: ReceiptPrinter, data: VoucherTo
 /** Some 45 squares of 5 dots fit the narrow paper. */
 const QR_DOTS = 5
 
-export function voucherCommands(data: VoucherToPay): string {
+function voucherCommands(data: VoucherToPay): string {
   const { voucher, totals, madeAt } = data
   return [
     slipTitle(data.branchName.toUpperCase()),

@@ -61,7 +61,7 @@ export function KdsBulkLinkPanel({ branchId, tenantId }: { branchId: string; ten
   return (
     <Section
       title="Bulk Link Departments to KDS Station"
-      note="Assign an entire department (or category) of products to a KDS station in one action — no need to edit each product."
+      note="Assign an entire department (or category) of products to a KDS station in one action — no need to edit each product. Other stores make them at their station of the same name."
     >
       <div className="grid max-w-3xl gap-4">
         <div className="flex flex-wrap items-end gap-4">
@@ -137,7 +137,11 @@ export function KdsBulkLinkPanel({ branchId, tenantId }: { branchId: string; ten
           <p role="status" className="text-muted-foreground">
             {groupIds.length === 0 && 'No selection'}
             {groupIds.length > 0 &&
-              (found.data === undefined ? 'Counting…' : `Will link ${products(found.data)}`)}
+              (found.isError
+                ? 'The products could not be counted'
+                : found.data === undefined
+                  ? 'Counting…'
+                  : `Will link ${products(found.data)}`)}
           </p>
         </div>
       </div>

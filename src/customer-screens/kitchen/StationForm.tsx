@@ -13,13 +13,24 @@ const schema = z.object({
   name: z.string().check(z.trim(), z.minLength(1, 'Enter a name')),
   station_type: z.string(),
   display_order: z.number('Enter a whole number').check(z.int('Enter a whole number')),
+  workflow_order: z.nullable(
+    z
+      .number('Enter a whole number, or none')
+      .check(z.int('Enter a whole number'), z.minimum(1, 'Begin at 1')),
+  ),
   is_active: z.boolean(),
 })
 
 export function StationForm({ branchId, station }: { branchId: string; station: Station | null }) {
   const form = useRecordForm({
     schema,
-    record: station ?? { name: '', station_type: 'hot', display_order: 0, is_active: true },
+    record: station ?? {
+      name: '',
+      station_type: 'hot',
+      display_order: 0,
+      workflow_order: null,
+      is_active: true,
+    },
     save: saveRow('kitchen_stations', { branch_id: branchId }),
     success: station ? 'Station updated' : 'Station created',
   })
@@ -39,6 +50,14 @@ export function StationForm({ branchId, station }: { branchId: string; station: 
       </FormField>
       <FormField control={control} name="display_order" label="Display Order" required>
         {(field) => <NumberField {...field} decimals={0} />}
+      </FormField>
+      <FormField
+        control={control}
+        name="workflow_order"
+        label="Hand-over Step"
+        hint="Leave it empty where dishes begin. What is completed there goes on to the station with step 1, then to step 2."
+      >
+        {(field) => <NumberField {...field} decimals={0} placeholder="None" />}
       </FormField>
       <FormCheckbox control={control} name="is_active" label="Active" />
     </RecordForm>

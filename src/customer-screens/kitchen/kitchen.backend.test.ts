@@ -123,6 +123,30 @@ describe.each(['signed in', 'by link'])('a cook %s', (how) => {
   })
 })
 
+it("shows another store's dishes at its station of that name, and at every one where none is in use", async () => {
+  const [airport] = await query<{ id: string }>(
+    `insert into branches (customer_id, name, code) values ($1, 'Airport', 'AIR') returning id`,
+    [cafe.id],
+  )
+  const stations = await query<{ id: string }>(
+    `insert into kitchen_stations (branch_id, name, is_active) values ($1, 'grill', true), ($1, 'Pass', false) returning id`,
+    [airport!.id],
+  )
+  const [sale] = await query<{ id: string }>(
+    `insert into sales (branch_id, order_number, order_status) values ($1, 'B-1', 'pending') returning id`,
+    [airport!.id],
+  )
+  const lines = await query<{ kitchen_station_id: string | null }>(
+    'insert into order_items (sale_id, kitchen_station_id) values ($1, $2), ($1, $3) returning kitchen_station_id',
+    [sale!.id, grill, pass],
+  )
+  expect(lines.map((line) => line.kitchen_station_id)).toEqual([stations[0]!.id, null])
+
+  await query('update kitchen_stations set is_active = false where id = $1', [grill])
+  await order(1)
+  expect(await fetchKitchenOrders(cafe.branchId, pass)).toHaveLength(1)
+})
+
 it('reads every open line of the last day, and none of an order that was voided', async () => {
   await order(1100)
   await order(3, { payment_status: 'voided' })

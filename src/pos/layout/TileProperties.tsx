@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { ArrowDown, ArrowUp } from 'lucide-react'
 import { count } from '@/shared/officeText'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
@@ -6,12 +7,13 @@ import { Field } from '@/ui/Field'
 import { NumberField } from '@/ui/NumberField'
 import { useSave } from '@/ui/record/useSave'
 import { SearchSelect } from '@/ui/SearchSelect'
+import { Switch } from '@/ui/Switch'
 import { BUTTON_SIZES } from '../buttons/buttonIcons'
 import { ProductTile } from '../grid/ProductTile'
 import type { ProductLook } from '../grid/useProductLooks'
 import { ColourChoice } from './ColourChoice'
 import { departmentChoices } from './departmentList'
-import { assignProduct, changeTile, type Department, TILE_QUERIES } from './posLayout'
+import { assignProduct, changeTile, type Department, kioskQuery, TILE_QUERIES } from './posLayout'
 import { useDraft } from './useDraft'
 
 interface TilePropertiesProps {
@@ -33,6 +35,7 @@ export function TileProperties(props: TilePropertiesProps) {
     refresh: [...TILE_QUERIES, 'products'],
   })
   const { id, button_color: colour, button_size: size, product } = tile
+  const { data: hasKiosk } = useQuery(kioskQuery(tile.branch_id))
   const position = useDraft<number | null>(place + 1, async (next) => {
     if (next) onMove(id, Math.min(tileCount, next) - 1)
   })
@@ -108,6 +111,17 @@ export function TileProperties(props: TilePropertiesProps) {
           Tills that show pages, as all do today, keep their tiles in one size.
         </p>
       </fieldset>
+      {hasKiosk && (
+        <Field inline label="Show on Kiosk" hint="Off: only tills sell it here.">
+          {(aria) => (
+            <Switch
+              {...aria}
+              checked={tile.is_kiosk_visible !== false}
+              onCheckedChange={(is_kiosk_visible) => change.mutate({ id, is_kiosk_visible })}
+            />
+          )}
+        </Field>
+      )}
       <Field label="Department" hint="It is the same in all stores.">
         {(aria) => (
           <SearchSelect

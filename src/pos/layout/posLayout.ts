@@ -30,6 +30,22 @@ export const departmentsQuery = (tenantId: string) => ({
     ),
 })
 
+/** Whether guests order by themselves at the branch. */
+export const kioskQuery = (branchId: string) => ({
+  queryKey: ['terminals', branchId, 'kiosk'],
+  async queryFn() {
+    const { data } = await backendClient
+      .from('terminals')
+      .select('id')
+      .eq('branch_id', branchId)
+      .eq('kind', 'kiosk')
+      .eq('is_active', true)
+      .limit(1)
+      .throwOnError()
+    return data.length > 0
+  },
+})
+
 /** The number of products that a branch sells of each department; under null those that stand in none. */
 export const countsQuery = (branchId: string) => ({
   queryKey: ['branch_products', branchId, 'by-department'],

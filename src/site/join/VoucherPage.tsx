@@ -66,6 +66,6 @@ function Voucher({ amount, status, code, reissueAvailable, valueExpiresAt, notic
   )
 }
 
-export function formatMinorAmount(minor = 0, currency = 'ZAR'): string {
+function formatMinorAmount(minor = 0, currency = 'ZAR'): string {
   return `${currency === 'ZAR' ? 'R' : currency} ${(minor / 100).toFixed(2)}`
 }

@@ -5,7 +5,7 @@ const API_URL = `${BACKEND_URL}/functions/v1/customer-app-api/customer/v1`
 
 const UNEXPECTED = 'Something went wrong. Please try again.'
 
-export class CustomerAppApiError extends Error {
+class CustomerAppApiError extends Error {
   override readonly name = 'CustomerAppApiError'
 
   constructor(
@@ -25,7 +25,7 @@ export const isRefused = (error: unknown): error is CustomerAppApiError =>
 export const guestText = (error: unknown) =>
   error instanceof CustomerAppApiError ? error.message : UNEXPECTED
 
-export async function customerAppApiRequest<Reply>(
+async function customerAppApiRequest<Reply>(
   path: string,
   { headers, ...options }: Omit<RequestInit, 'headers'> & { headers?: Record<string, string> } = {},
   accessToken = BACKEND_ANON_KEY,
@@ -105,7 +105,7 @@ export const verifyMemberOtp = (
     bodyOf('POST', body),
   )
 
-export interface MemberDetails {
+interface MemberDetails {
   fullName: string
   email?: string
   preferredStoreId: string | null

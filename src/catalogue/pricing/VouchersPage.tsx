@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { saveRow } from '@/core/writes'
+import { copyText } from '@/shared/files'
 import { dateTime, day, money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
@@ -120,8 +121,8 @@ function Vouchers({ tenantId, branchId }: { tenantId: string; branchId: string |
   const redemptions = useMemo(() => redemptionsOf({ tenantId, branchId }), [tenantId, branchId])
 
   async function copy({ code }: Voucher) {
-    await navigator.clipboard.writeText(code)
-    notify.success('Code copied')
+    if (await copyText(code)) notify.success('Code copied')
+    else notify.error('The browser keeps its clipboard to itself. Mark the code and copy it.')
   }
 
   return (

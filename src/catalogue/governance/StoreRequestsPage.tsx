@@ -35,6 +35,7 @@ const COLUMNS: DataColumn<Request>[] = [
     key: 'request_type',
     header: 'Type',
     width: 180,
+    hideOnPhone: true,
     sortable: false,
     cell: ({ request_type }) => requestTypeLabel(request_type),
   },

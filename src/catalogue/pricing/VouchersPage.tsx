@@ -45,6 +45,7 @@ const STATUS = {
   key: 'is_active',
   header: 'Status',
   width: 100,
+  hideOnPhone: true,
   sortable: false,
   cell: ({ is_active }: { is_active: boolean }) => <State>{is_active ? 'Active' : 'Inactive'}</State>,
 } as const
@@ -63,6 +64,7 @@ const VOUCHERS: DataColumn<Voucher>[] = [
     key: 'uses',
     header: 'Uses',
     width: 90,
+    hideOnPhone: 'entirely',
     value: ({ times_used, max_uses }) => `${times_used ?? 0}/${max_uses}`,
   },
   {

@@ -6422,20 +6422,6 @@ export type Database = {
         Link<'external_orders_tillora_sale_fk', ['tillora_sale_id'], 'sales', ['id']>,
       ]
       }
-      price_level_items: {
-      Row: {
-        created_at: string
-        id: string
-        price_excl: number | null
-        price_incl: number | null
-        price_level_id: string
-        product_id: string
-      }
-      Relationships: [
-        Link<'product_price_level_prices_price_level_id_fkey', ['price_level_id'], 'price_levels', ['id']>,
-        Link<'product_price_level_prices_product_id_fkey', ['product_id'], 'products', ['id']>,
-      ]
-      }
       product_codes: {
       Row: {
         barcode: string | null

@@ -4,7 +4,8 @@ import { cn } from '@/ui/cn'
 /** Scrolls sideways in itself, so that a wide table never widens the page. */
 export function Table({ className, ...props }: ComponentProps<'table'>) {
   return (
-    <div className="w-full overflow-x-auto">
+    // Relative, for what only screen readers see would else stand outside of it.
+    <div className="relative w-full overflow-x-auto">
       <table className={cn('w-full border-collapse text-control', className)} {...props} />
     </div>
   )

@@ -19,19 +19,20 @@ import { useMayDecide } from '../permissions/useMayDecide'
 import { FranchiseeStores } from './FranchiseeStores'
 import { type Franchisee, franchiseeSchema, franchiseesQuery } from './franchisees'
 
-const COLUMNS: DataColumn<Franchisee>[] = [
+const NAMED: DataColumn<Franchisee>[] = [
   { key: 'name', header: 'Name', searchable: true },
   { key: 'contact_email', header: 'Email', searchable: true, hideOnPhone: true },
   { key: 'contact_phone', header: 'Phone', searchable: true, hideOnPhone: true },
-  { key: 'stores', header: 'Branches', numeric: true, width: 100, cell: ({ stores }) => count(stores) },
-  {
-    key: 'is_active',
-    header: 'Status',
-    width: 100,
-    value: ({ is_active }) => (is_active ? 'Active' : 'Inactive'),
-    cell: ({ is_active }) => <State>{is_active ? 'Active' : 'Inactive'}</State>,
-  },
 ]
+
+const STATUS: DataColumn<Franchisee> = {
+  key: 'is_active',
+  header: 'Status',
+  width: 100,
+  hideOnPhone: true,
+  value: ({ is_active }) => (is_active ? 'Active' : 'Inactive'),
+  cell: ({ is_active }) => <State>{is_active ? 'Active' : 'Inactive'}</State>,
+}
 
 const REFRESHED = ['franchisees']
 
@@ -55,11 +56,30 @@ function Franchisees({ tenantId }: { tenantId: string }) {
       refresh: REFRESHED,
     },
   )
+  const branches: DataColumn<Franchisee> = {
+    key: 'stores',
+    header: 'Branches',
+    numeric: true,
+    width: 100,
+    cell: (franchisee) =>
+      mayChange ? (
+        <Button
+          size="sm"
+          variant="outline"
+          aria-label={`Stores of ${franchisee.name}: ${franchisee.stores}`}
+          onClick={() => showStores(franchisee)}
+        >
+          {count(franchisee.stores)}
+        </Button>
+      ) : (
+        count(franchisee.stores)
+      ),
+  }
   return (
     <>
       <DataTable
         title="Franchisees"
-        columns={COLUMNS}
+        columns={[...NAMED, branches, STATUS]}
         rows={data}
         error={error}
         onRetry={refetch}
@@ -85,11 +105,11 @@ function Franchisees({ tenantId }: { tenantId: string }) {
         }
         empty={{ title: 'No franchisees yet.', description: 'Add one to get started.' }}
       />
-      {mayChange && (
+      {mayChange && data && (
         <RecordDialog
           name="franchisee"
           queryKey={['franchisees', tenantId]}
-          read={async (id) => data?.find((franchisee) => franchisee.id === id) ?? null}
+          read={async (id) => data.find((franchisee) => franchisee.id === id) ?? null}
         >
           {(franchisee) => <FranchiseeForm tenantId={tenantId} franchisee={franchisee} />}
         </RecordDialog>

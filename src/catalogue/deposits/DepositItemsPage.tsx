@@ -25,13 +25,13 @@ const COLUMNS: DataColumn<DepositItem>[] = [
     key: 'deposit_amount',
     header: 'Deposit (R)',
     numeric: true,
-    width: 120,
+    width: 105,
     cell: ({ deposit_amount }) => money(deposit_amount ?? 0),
   },
   {
     key: 'is_active',
     header: 'Active',
-    width: 90,
+    width: 80,
     value: ({ is_active }) => (is_active ? 'Yes' : 'No'),
   },
 ]

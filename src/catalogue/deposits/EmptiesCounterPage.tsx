@@ -228,6 +228,7 @@ const COLUMNS: DataColumn<RecentReturn>[] = [
     key: 'voucher',
     header: 'Voucher',
     width: 200,
+    hideOnPhone: true,
     sortable: false,
     value: ({ refund_vouchers: voucher }) => voucher?.voucher_code ?? '—',
   },

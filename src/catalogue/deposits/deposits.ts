@@ -30,6 +30,6 @@ export const depositItemSchema = z.object({
   name: z.string().check(z.trim(), z.minLength(1, 'Name required')),
   sku: z.string().check(z.trim()),
   barcode: z.string().check(z.trim()),
-  deposit_amount: z.nullable(z.number()),
+  deposit_amount: z.nullable(z.number().check(z.nonnegative('Enter 0 or more'))),
   is_active: z.boolean(),
 })

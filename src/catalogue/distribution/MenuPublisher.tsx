@@ -44,6 +44,7 @@ function JobsOf({ tenantId }: { tenantId: string }) {
       key: 'status',
       header: 'Status',
       width: 120,
+      hideOnPhone: true,
       cell: ({ status }) => <State needs={status === 'failed' ? 'now' : undefined}>{status}</State>,
     },
     {

@@ -48,7 +48,7 @@ const COLUMNS: DataColumn<PricePolicy>[] = [
     hideOnPhone: true,
     value: ({ policy_type }) => typeOf(policy_type)?.label ?? policy_type,
   },
-  { key: 'price', header: 'Price', numeric: true, width: 140, sortable: false, cell: policyPrice },
+  { key: 'price', header: 'Price', numeric: true, width: 110, sortable: false, cell: policyPrice },
   {
     key: 'requires_approval',
     header: 'Approval',
@@ -81,7 +81,7 @@ function PricePolicies({ tenantId }: { tenantId: string }) {
   const actions: DataColumn<PricePolicy> = {
     key: 'actions',
     header: 'Actions',
-    width: 120,
+    width: 110,
     sortable: false,
     csv: false,
     cell: (policy) => (

@@ -35,6 +35,7 @@ const COLUMNS: DataColumn<Request>[] = [
     key: 'request_type',
     header: 'Type',
     width: 180,
+    hideOnPhone: true,
     sortable: false,
     cell: ({ request_type }) => requestTypeLabel(request_type),
   },
@@ -68,6 +69,7 @@ export default function StoreRequestsPage() {
 
 /** What stores ask of head office beyond its rules. The answer is given in the approval inbox. */
 function StoreRequests({ tenantId }: { tenantId: string }) {
+  const { data: stores = [] } = useQuery(storesQuery(tenantId, useAuth().user!.id))
   const { openNew } = useOpenRecord()
   return (
     <>
@@ -78,9 +80,11 @@ function StoreRequests({ tenantId }: { tenantId: string }) {
         filters={[{ key: 'status', label: 'Status', kind: 'choice', options: STATUSES }]}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         actions={
-          <Button onClick={openNew}>
-            <Plus /> New Request
-          </Button>
+          stores.length > 0 && (
+            <Button onClick={openNew}>
+              <Plus /> New Request
+            </Button>
+          )
         }
         empty={{
           title: 'No store requests',
@@ -89,7 +93,7 @@ function StoreRequests({ tenantId }: { tenantId: string }) {
         }}
       />
       <RecordDialog name="store request" queryKey={['store_requests', tenantId]} read={async () => null}>
-        {() => <RequestForm tenantId={tenantId} />}
+        {() => <RequestForm tenantId={tenantId} stores={stores} />}
       </RecordDialog>
     </>
   )
@@ -115,8 +119,12 @@ const storesQuery = (tenantId: string, userId: string) => ({
   },
 })
 
-function RequestForm({ tenantId }: { tenantId: string }) {
-  const { data: stores = [] } = useQuery(storesQuery(tenantId, useAuth().user!.id))
+interface RequestFormProps {
+  tenantId: string
+  stores: readonly { id: string; name: string }[]
+}
+
+function RequestForm({ tenantId, stores }: RequestFormProps) {
   const form = useRecordForm({
     schema: storeRequestSchema,
     record: { request_type: 'price_exception' },

@@ -48,10 +48,11 @@ export function useHqEditGuard(subject: string): HqEditGuard {
 }
 
 function bannerOf(subject: string, canEdit: boolean, isAtBranch: boolean) {
+  const are = subject.endsWith('s') ? 'are' : 'is'
   if (!canEdit) {
     return (
       <Alert title="Read-only at branch level">
-        {subject} is managed centrally from HQ. Ask somebody who works for all branches to change it.
+        {subject} {are} managed centrally from HQ. Ask somebody who works for all branches to change it.
       </Alert>
     )
   }
@@ -59,7 +60,7 @@ function bannerOf(subject: string, canEdit: boolean, isAtBranch: boolean) {
   return (
     <Alert variant="warning" title="Admin override active">
       <p>
-        {subject} is governed by HQ. Any change you save here will be confirmed and applied{' '}
+        {subject} {are} governed by HQ. Any change you save here will be confirmed and applied{' '}
         <b>globally to every branch</b>.
       </p>
     </Alert>

@@ -17,6 +17,7 @@ import {
   NEW_COMBO_GROUP,
   NEW_COMBO_ITEM,
 } from './combos'
+import { placeBehind } from './order'
 
 const REFRESHED = ['combos']
 
@@ -53,7 +54,7 @@ export function ComboGroupForm({ combo }: { combo: Combo }) {
   const form = useRecordForm({
     schema: comboGroupSchema,
     record: NEW_COMBO_GROUP,
-    save: saveRow('combo_groups', { combo_id: combo.id, display_order: combo.groups.length }),
+    save: saveRow('combo_groups', { combo_id: combo.id, display_order: placeBehind(combo.groups) }),
     success: 'Choice group added',
     refresh: REFRESHED,
   })
@@ -85,7 +86,7 @@ export function ComboItemForm({ group }: { group: ComboGroup }) {
   const form = useRecordForm({
     schema: useMemo(() => comboItemSchema(group), [group]),
     record: NEW_COMBO_ITEM,
-    save: saveRow('combo_group_items', { group_id: group.id, display_order: group.items.length }),
+    save: saveRow('combo_group_items', { group_id: group.id, display_order: placeBehind(group.items) }),
     success: 'Product added to group',
     refresh: REFRESHED,
   })

@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { saveRow } from '@/core/writes'
+import { copyText } from '@/shared/files'
 import { dateTime, day, money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
@@ -44,6 +45,7 @@ const STATUS = {
   key: 'is_active',
   header: 'Status',
   width: 100,
+  hideOnPhone: true,
   sortable: false,
   cell: ({ is_active }: { is_active: boolean }) => <State>{is_active ? 'Active' : 'Inactive'}</State>,
 } as const
@@ -62,6 +64,7 @@ const VOUCHERS: DataColumn<Voucher>[] = [
     key: 'uses',
     header: 'Uses',
     width: 90,
+    hideOnPhone: 'entirely',
     value: ({ times_used, max_uses }) => `${times_used ?? 0}/${max_uses}`,
   },
   {
@@ -120,8 +123,8 @@ function Vouchers({ tenantId, branchId }: { tenantId: string; branchId: string |
   const redemptions = useMemo(() => redemptionsOf({ tenantId, branchId }), [tenantId, branchId])
 
   async function copy({ code }: Voucher) {
-    await navigator.clipboard.writeText(code)
-    notify.success('Code copied')
+    if (await copyText(code)) notify.success('Code copied')
+    else notify.error('The browser keeps its clipboard to itself. Mark the code and copy it.')
   }
 
   return (

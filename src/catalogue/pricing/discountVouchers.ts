@@ -5,6 +5,7 @@ import { randomText } from '@/shared/ids'
 import { sastDateString } from '@/shared/tradingDay'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
+import { orElse } from '../menus/fields'
 
 export const vouchersOf = (tenantId: string) => () =>
   backendClient.from('vouchers').select('*').eq('tenant_id', tenantId)
@@ -33,18 +34,19 @@ export const voucherSchema = z
   .object({
     code: z.string().check(z.trim(), z.toUpperCase()),
     voucher_type: z.string(),
-    value: z.nullable(z.number()),
+    value: orElse(0),
     valid_from: day,
     valid_until: day,
-    max_uses: z.nullable(z.number()),
-    min_order_amount: z.nullable(z.number()),
+    max_uses: orElse(1),
+    min_order_amount: orElse(0),
   })
   .check((context) => {
-    const { valid_from, valid_until } = context.value
-    if (valid_until && valid_until < valid_from) {
-      const message = 'It would end before it begins'
-      context.issues.push({ code: 'custom', path: ['valid_until'], message, input: valid_until })
-    }
+    const { voucher_type, value, max_uses, valid_from, valid_until } = context.value
+    const refuse = (field: string, message: string) =>
+      context.issues.push({ code: 'custom', path: [field], message, input: context.value })
+    if (voucher_type === 'percentage' && value > 100) refuse('value', 'Enter 100 or less')
+    if (max_uses < 1) refuse('max_uses', 'Enter 1 or more')
+    if (valid_until && valid_until < valid_from) refuse('valid_until', 'It would end before it begins')
   })
 
 export const NEW_VOUCHER = () => ({

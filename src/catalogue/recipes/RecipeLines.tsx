@@ -11,7 +11,6 @@ import { FormDialog } from '@/ui/record/FormDialog'
 import type { RecordFrame } from '@/ui/record/frame'
 import { useSave } from '@/ui/record/useSave'
 import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
-import { notify } from '@/ui/toast'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { EditedLine } from './EditedLine'
 import { YieldForm } from './IngredientYield'
@@ -52,12 +51,14 @@ export function RecipeLines({ lines, typed, onDraft, total, canEdit, guard }: Re
     const neighbour = lines[lines.indexOf(line) + (direction === 'up' ? -1 : 1)]
     // Until the list is read again, a second press would only take the first one back.
     if (!neighbour || exchange.isPending) return
-    if (neighbour.display_order === line.display_order) {
-      notify('These two share a place', { description: 'They stay in the order in which they were added.' })
-      return
-    }
     void guard('Reorder component', () =>
-      exchange.mutate({ _table: 'recipe_items', _one: line.id, _other: neighbour.id }),
+      exchange.mutate({
+        _table: 'recipe_items',
+        _one: line.id,
+        _other: neighbour.id,
+        // Cloned lines share the places of those that were there.
+        _listed: lines.map(({ id }) => id),
+      }),
     )
   }
 

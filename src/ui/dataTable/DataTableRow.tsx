@@ -23,14 +23,17 @@ type DataTableRowProps<Row> = {
 }
 
 function Details<Row>({ row, details }: { row: Row; details: readonly DataColumn<Row>[] }) {
+  const filled = details
+    .map((column) => ({ column, content: cellContent(column, row) }))
+    .filter(({ content }) => Boolean(content) || content === 0)
   return (
     <div className="truncate text-muted-foreground text-xs">
-      {details.map((column, index) => (
+      {filled.map(({ column, content }, index) => (
         <span key={column.key}>
           {index > 0 && ' · '}
           {/* A word explains itself, a figure doesn't. */}
           <span className={column.numeric ? '' : 'sr-only'}>{column.header} </span>
-          {cellContent(column, row)}
+          {content}
         </span>
       ))}
     </div>

@@ -57,11 +57,13 @@ test('the kitchen gets each course when it is fired, and two guests share the bi
   await choose('Exact')
   await choose('Complete Sale')
   await expect(dialog).toContainText('Bill 2 of 2')
-  await page.close({ runBeforeUnload: false })
 
+  // The page breaks off, and is still there when the next has begun.
   const restarted = await context.newPage()
   await restarted.goto(`${backend.url}/pos`)
   await signInCashier(restarted, RESTAURANT)
+  await expect(order(restarted)).toContainText('No items in order')
+  await page.close({ runBeforeUnload: false })
   await order(restarted).getByRole('button', { name: 'Card' }).click()
   await expect(restarted.getByRole('dialog')).toContainText('Bill 2 of 2')
   await restarted.getByRole('dialog').getByRole('button', { name: 'Card' }).click()

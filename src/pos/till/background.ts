@@ -28,7 +28,7 @@ import { resetBrowsing } from './afterSale'
 import { autosaveCart, recoverAutosavedCart } from './autosave'
 import { enterTillFullscreen } from './fullscreen'
 import { lockOnInactivity } from './inactivityLock'
-import { claimCart } from './openTills'
+import { claimCart, whenOthersGo } from './openTills'
 import type { Till, TillState } from './till'
 import { signOutWhoLeft } from './whoLeft'
 
@@ -322,8 +322,13 @@ function keepCart(till: Till) {
     event.returnValue = 'You are offline with unsaved items. Are you sure you want to leave?'
   }
   const release = claimCart(till)
-  void recoverAutosavedCart(till)
-  resumePayment(till).catch((error) => console.warn('[POS] interrupted payments not read:', error))
+  const takeOver = () => {
+    void recoverAutosavedCart(till)
+    resumePayment(till).catch((error) => console.warn('[POS] interrupted payments not read:', error))
+  }
+  takeOver()
+  // A slow machine may still be ending the page that broke off.
+  const stopWaiting = whenOthersGo(till, takeOver)
   printVouchersOfEarlierSales(till).catch((error) => console.warn('[POS] vouchers not read:', error))
   printOwedSlips(till).catch((error) => console.warn('[POS] slips of earlier sales not read:', error))
   const ends = [till.cart.subscribe(saveSoon), onChange(till, ({ sale }) => sale, saveSoon)]
@@ -331,6 +336,7 @@ function keepCart(till: Till) {
   window.addEventListener('beforeunload', onUnload)
   document.addEventListener('visibilitychange', save)
   return () => {
+    stopWaiting()
     release()
     for (const end of ends) end()
     window.removeEventListener('pagehide', save)

@@ -24,7 +24,8 @@ export function tagOf(till: Till): string {
   return tag
 }
 
-const lockOf = (tag: string) => `tillora.till.${tag}`
+const LOCK_PREFIX = 'tillora.till.'
+const lockOf = (tag: string) => LOCK_PREFIX + tag
 
 /** Tells other windows that the sale is not left over. Ends with the page, however that ends. */
 export function claimCart(till: Till): () => void {
@@ -43,4 +44,19 @@ export async function isOpenElsewhere(tag: string | undefined): Promise<boolean>
   if (!tag || !navigator.locks) return false
   const signal = AbortSignal.timeout(GONE_WITHIN_MS)
   return navigator.locks.request(lockOf(tag), { signal }, () => false).catch(() => true)
+}
+
+/** Calls back each time that a window has gone in which the till was still open when this one began. */
+export function whenOthersGo(till: Till, act: () => void): () => void {
+  const ending = new AbortController()
+  const { signal } = ending
+  const wait = async () => {
+    const { held = [] } = (await navigator.locks?.query()) ?? {}
+    for (const { name } of held) {
+      if (!name?.startsWith(LOCK_PREFIX) || name === lockOf(tagOf(till))) continue
+      navigator.locks.request(name, { signal }, () => {}).then(act, () => {})
+    }
+  }
+  wait().catch((error) => console.warn('[POS] other windows not looked for:', error))
+  return () => ending.abort()
 }

@@ -174,7 +174,7 @@ function Reference({ change, onOpenSale }: ReferenceProps) {
   const isLegacy = type === LEGACY_SALE
   if (!(isLegacy || type === 'sale') || !id) return text
   return (
-    <span className="flex items-center gap-1.5 max-sm:inline-flex">
+    <span className="flex items-center gap-1.5 max-sm:inline">
       <button
         type="button"
         title="View invoice"
@@ -183,7 +183,11 @@ function Reference({ change, onOpenSale }: ReferenceProps) {
       >
         {text}
       </button>
-      {isLegacy && <Badge variant="outline">Legacy</Badge>}
+      {isLegacy && (
+        <Badge variant="outline" className="max-sm:ml-1.5 max-sm:border-0 max-sm:p-0">
+          Legacy
+        </Badge>
+      )}
     </span>
   )
 }

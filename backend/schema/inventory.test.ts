@@ -411,7 +411,9 @@ test('says of each product on the shelves whether there is enough of it', async 
       id,
       ids,
     )
-  expect(await statuses('get_inventory_analytics($1)', branch)).toEqual(shelf.map(([status]) => status))
+  expect(await statuses('get_inventory_analytics_tenant(null, $1)', branch)).toEqual(
+    shelf.map(([status]) => status),
+  )
   const [, low, , over] = shelf
   expect(await statuses('get_inventory_analytics_tenant($1)', company)).toEqual([
     'normal',

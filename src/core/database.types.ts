@@ -6790,7 +6790,6 @@ export type Database = {
       generate_order_number_for_date: { Args: { branch_code: string; ymd: string }; Returns: string }
       get_ar_aging: { Args: { p_tenant_id: string; p_branch_id?: string | null; p_as_of?: string | null }; Returns: Json }
       get_barcode_coverage: { Args: { _customer_id: string; _branch_id?: string | null }; Returns: { total_products: number; covered_products: number; uncovered_products: number; coverage_pct: number }[] }
-      get_inventory_analytics: { Args: { p_branch_id: string }; Returns: { product_id: string; product_name: string; category: string; current_stock: number; min_quantity: number; max_quantity: number; stock_status: string }[] }
       get_inventory_analytics_tenant: { Args: { p_customer_id: string; _branch_id?: string | null }; Returns: { product_id: string; product_name: string; category: string; current_stock: number; min_quantity: number; max_quantity: number; stock_status: string; branch_count: number }[] }
       get_products_without_barcode: { Args: { _customer_id: string; _branch_id?: string | null }; Returns: { product_id: string; name: string; sku: string; category: string }[] }
       get_serial_integrity_exceptions: { Args: { p_tenant_id: string }; Returns: { unit_id: string; issue: string; serial_number: string; product_name: string; detail: string }[] }

@@ -110,7 +110,7 @@ export function BarcodeScanInput({
   )
   if (compact) return typing
   return (
-    <div className="grid gap-2">
+    <div className="grid grid-cols-1 gap-2">
       <div className="flex gap-1.5">
         {typing}
         <Button className="px-4" disabled={!text.trim()} onClick={() => submit(text)}>

@@ -88,8 +88,9 @@ language sql stable set search_path = public set plan_cache_mode = force_custom_
     from incoming
     left join sale on sale.legacy_id = sale_legacy_id
     left join product on product.legacy_id = product_legacy_id
+    -- A product that was here before the import, and was left as it is, has no number of the old system.
     left join products by_sku
-      on product_legacy_id is null and by_sku.customer_id = _customer_id and by_sku.sku = product_sku
+      on product.id is null and by_sku.customer_id = _customer_id and by_sku.sku = product_sku
   ), stored as (
     select
       id, i.sale_id, i.product_id, quantity, unit_price, subtotal,

@@ -208,17 +208,6 @@ language sql stable set search_path = public as $$
 $$;
 revoke execute on function get_inventory_analytics_tenant from public, anon;
 
-create function get_inventory_analytics(p_branch_id uuid)
-returns table (
-  product_id uuid, product_name text, category text, current_stock numeric, min_quantity numeric, max_quantity numeric,
-  stock_status text
-)
-language sql stable set search_path = public as $$
-  select product_id, product_name, category, current_stock, min_quantity, max_quantity, stock_status
-  from get_inventory_analytics_tenant(null, p_branch_id)
-$$;
-revoke execute on function get_inventory_analytics from public, anon;
-
 -- How many products stand at each level, and each of them where the whole list is asked for. In one value: page by page the
 -- stock of every store would be added up once for each page.
 create function stock_levels(

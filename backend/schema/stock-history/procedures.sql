@@ -22,6 +22,7 @@ language sql stable as $$
     change.reference_id,
     case change.reference_type
       when 'sale' then (select order_number from sales where sales.id = change.reference_id)
+      when 'legacy_sale' then (select order_number from sales where sales.id = change.reference_id)
       when 'refund' then (select refund_number from refunds where refunds.id = change.reference_id)
       when 'grv' then (select grv_number from grv_headers where grv_headers.id = change.reference_id)
       when 'transfer' then (select transfer_number from transfer_headers where transfer_headers.id = change.reference_id)
@@ -62,7 +63,7 @@ language sql stable as $$
     where moved.product_id = _product_id and (_branch_id is null or moved.branch_id = _branch_id)
     union all
     select
-      line.id, sale.created_at, sale.branch_id, 'sale', -line.quantity, null, null, 'sale', sale.id, 'Imported',
+      line.id, sale.created_at, sale.branch_id, 'sale', -line.quantity, null, null, 'legacy_sale', sale.id, null,
       sale.user_id, false
     from sale_items line join sales sale on sale.id = line.sale_id
     where line.product_id = _product_id and (_branch_id is null or sale.branch_id = _branch_id)

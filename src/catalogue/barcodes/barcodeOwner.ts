@@ -97,6 +97,8 @@ export async function addProductBarcode({
   if (owner && owner.productId !== productId) throw new DuplicateBarcodeError(owner)
   const known = owner && (await listProductBarcodes(productId)).find((row) => row.barcode === barcode)
   if (known) return known
+  // Tills would go on selling what has it, or sell a six-pack as one tin.
+  if (owner) throw new Error('This product, or one of its units and variants, has this barcode already.')
   const { data, error } = await backendClient
     .from('product_barcodes')
     .insert({

@@ -29,7 +29,7 @@ const canBeTakenBack = ({ entity_type, status, committed_at, created_at }: Impor
 const FIGURES = (
   [
     ['total_rows', 'Rows', 75],
-    ['committed_rows', 'Committed', 90],
+    ['committed_rows', 'Committed', 105],
     ['overwritten_rows', 'Updated', 80],
     ['skipped_rows', 'Skipped', 80],
   ] as const
@@ -85,7 +85,7 @@ export function ImportHistory({ tenantId, branches }: ImportHistoryProps) {
 
   const columns: DataColumn<ImportBatch>[] = [
     { key: 'created_at', header: 'When', width: 150, cell: (batch) => dateTime(batch.created_at) },
-    { key: 'entity_type', header: 'Entity', width: 95, hideOnPhone: true },
+    { key: 'entity_type', header: 'Entity', width: 110, hideOnPhone: true },
     {
       key: 'branch',
       header: 'Branch',

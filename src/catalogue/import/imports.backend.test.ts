@@ -219,9 +219,10 @@ it('says before the import what the backend would refuse, and goes on around wha
   expect(importFigures((await preview('products', file, 'create_new')).rows)).toMatchObject({ invalid: 3 })
 })
 
+const sample = (entity: ImportEntity) =>
+  readFileSync(`public${CSV_IMPORT_ENTITIES[entity].samplePath}`, 'utf8')
+
 it('brings in the samples whole, a second time adds only categories, and takes all of it back', async () => {
-  const sample = (entity: ImportEntity) =>
-    readFileSync(`public${CSV_IMPORT_ENTITIES[entity].samplePath}`, 'utf8')
   const plans: ImportPlan[] = []
   const run = async (entity: ImportEntity) => {
     const plan = await preview(entity, sample(entity))
@@ -267,6 +268,14 @@ it('brings in the samples whole, a second time adds only categories, and takes a
     tenant.branchId,
   )
   expect(left).toEqual([])
+})
+
+it('finds a product by its SKU for the lines of old sales, where it was here before and was left as it is', async () => {
+  await sql(`insert into products (customer_id, sku, name) values ($1, 'BUR-001', 'Our burger')`, tenant.id)
+  for (const entity of ['products', 'sales'] as const)
+    await commit(await preview(entity, sample(entity), 'skip'))
+  const lines = await preview('sale_items', sample('sale_items'))
+  expect(importFigures(lines.rows)).toEqual({ create: 24, update: 0, skip: 0, invalid: 0 })
 })
 
 it('takes nothing back from another company, whatever a manager has written down', async () => {

@@ -1,6 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
+import { PRODUCT_QUERIES } from '../products/products'
 import {
   commitImportBatch,
   type ImportBatch,
@@ -16,10 +17,7 @@ export interface ImportOutcome {
 }
 
 /** The first words of the queries that an import makes old. */
-const REFRESHED = [
-  ...['products', 'pos-products', 'branch-products', 'product_categories', 'patrons', 'sales'],
-  ...['product_barcodes', 'csv_import_batches', 'orphan-products'],
-]
+const REFRESHED = [...PRODUCT_QUERIES, 'product_categories', 'patrons', 'sales', 'csv_import_batches']
 
 /** Runs an import and remembers how far it is. After a failure the same plan goes on. */
 export function useImportRun() {

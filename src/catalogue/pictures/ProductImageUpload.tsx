@@ -2,6 +2,7 @@ import { ImageIcon, LoaderCircle, Sparkles, Upload, X } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
 import { notify } from '@/ui/toast'
 import { discardPicture, generatePicture, uploadPicture } from './productPictures'
 
@@ -17,6 +18,9 @@ export interface ProductImageUploadProps {
   brand?: string
   disabled?: boolean
 }
+
+/** In a form that may only be read, a closed button would look like the others. */
+const NOT_TO_READ = 'in-[fieldset:disabled]:hidden'
 
 const failed = (description: string) => notify.error('Error', { description })
 const done = (description: string) => notify.success('Success', { description })
@@ -76,7 +80,7 @@ export function ProductImageUpload(props: ProductImageUploadProps) {
               }
         }
       />
-      <div className="grid min-w-0 justify-items-start gap-2">
+      <div className={cn('grid min-w-0 justify-items-start gap-2', NOT_TO_READ)}>
         <input
           ref={chooser}
           type="file"
@@ -146,7 +150,7 @@ function Preview({ url, onRemove }: { url: string | null; onRemove?: () => void 
           variant="destructive"
           size="icon"
           aria-label="Remove image"
-          className="touch-area absolute -top-2 -right-2 size-7 rounded-full"
+          className={cn('touch-area absolute -top-2 -right-2 size-7 rounded-full', NOT_TO_READ)}
           onClick={onRemove}
         >
           <X />

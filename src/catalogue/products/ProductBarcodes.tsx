@@ -20,7 +20,7 @@ const TYPES = [
 const typeLabel = (type: string | null) => TYPES.find(({ value }) => value === type)?.label ?? type
 
 /** The codes of a product beside its own. They are kept at once, apart from the card. */
-export function ProductBarcodes({ product }: { product: Product }) {
+export function ProductBarcodes({ product, readOnly }: { product: Product; readOnly: boolean }) {
   const { data: barcodes = [] } = useQuery(barcodesOf(product.id))
   const [typed, setTyped] = useState('')
   const [type, setType] = useState('EAN13')
@@ -37,6 +37,7 @@ export function ProductBarcodes({ product }: { product: Product }) {
   )
   const removal = useSave(deleteProductBarcode, { success: 'Barcode removed', refresh: PRODUCT_QUERIES })
   const ownRemoval = useSave(removeOwnBarcode, { success: 'Barcode removed', refresh: PRODUCT_QUERIES })
+  if (readOnly && !product.barcode && barcodes.length === 0) return null
   const add = () => typed.trim() && !adding.isPending && adding.mutate(typed)
 
   return (
@@ -47,11 +48,13 @@ export function ProductBarcodes({ product }: { product: Product }) {
           <li className="flex min-h-10 items-center gap-3">
             <Badge variant="outline">Legacy</Badge>
             <span className="tabular-nums">{product.barcode}</span>
-            <RemoveButton
-              barcode={product.barcode}
-              disabled={ownRemoval.isPending}
-              onClick={() => ownRemoval.mutate(product)}
-            />
+            {!readOnly && (
+              <RemoveButton
+                barcode={product.barcode}
+                disabled={ownRemoval.isPending}
+                onClick={() => ownRemoval.mutate(product)}
+              />
+            )}
           </li>
         )}
         {barcodes.map(({ id, barcode, barcode_type, is_primary: isPrimary }) => (
@@ -59,26 +62,34 @@ export function ProductBarcodes({ product }: { product: Product }) {
             <Badge variant="outline">{typeLabel(barcode_type)}</Badge>
             <span className="tabular-nums">{barcode}</span>
             {isPrimary && <span className="text-muted-foreground text-xs">Primary</span>}
-            <RemoveButton barcode={barcode} disabled={removal.isPending} onClick={() => removal.mutate(id)} />
+            {!readOnly && (
+              <RemoveButton
+                barcode={barcode}
+                disabled={removal.isPending}
+                onClick={() => removal.mutate(id)}
+              />
+            )}
           </li>
         ))}
       </ul>
-      <div className="flex flex-wrap gap-2">
-        <Input
-          aria-label="New barcode"
-          placeholder="Scan or type barcode"
-          autoComplete="off"
-          className="min-w-48 flex-1"
-          value={typed}
-          onValueChange={setTyped}
-          // A scanner ends its code with Enter, which would save the card and leave the code out.
-          onEnter={add}
-        />
-        <Select aria-label="Type" className="w-32" options={TYPES} value={type} onValueChange={setType} />
-        <Button variant="outline" disabled={!typed.trim() || adding.isPending} onClick={add}>
-          Add
-        </Button>
-      </div>
+      {!readOnly && (
+        <div className="flex flex-wrap gap-2">
+          <Input
+            aria-label="New barcode"
+            placeholder="Scan or type barcode"
+            autoComplete="off"
+            className="min-w-48 flex-1"
+            value={typed}
+            onValueChange={setTyped}
+            // A scanner ends its code with Enter, which would save the card and leave the code out.
+            onEnter={add}
+          />
+          <Select aria-label="Type" className="w-32" options={TYPES} value={type} onValueChange={setType} />
+          <Button variant="outline" disabled={!typed.trim() || adding.isPending} onClick={add}>
+            Add
+          </Button>
+        </div>
+      )}
     </section>
   )
 }

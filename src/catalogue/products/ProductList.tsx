@@ -51,8 +51,8 @@ export function ProductList({ closed, onOpen, onAdd }: ProductListProps) {
   }
 
   const menuOf = (product: ProductListRow) => [
-    { label: 'Manage Variants', onSelect: () => onOpen(product.id, 'variants') },
-    { label: 'Edit Product', onSelect: () => onOpen(product.id) },
+    { label: closed ? 'View Variants' : 'Manage Variants', onSelect: () => onOpen(product.id, 'variants') },
+    { label: closed ? 'View Product' : 'Edit Product', onSelect: () => onOpen(product.id) },
     !closed && { label: 'Delete Product', onSelect: () => remove(product), destructive: true },
   ]
 

@@ -131,7 +131,7 @@ export function StockCard({ product, readOnly, firstTab }: StockCardProps) {
             <div className="grid grid-cols-1 gap-4 sm:grid-cols-6">
               <Fields control={control} tenantId={product.customer_id} fields={fieldsOfCard(key)} />
               {key === 'pricing' && <PriceReach product={product} />}
-              {key === 'codes' && <ProductBarcodes product={product} />}
+              {key === 'codes' && <ProductBarcodes product={product} readOnly={readOnly} />}
             </div>
           </TabsContent>
         ))}

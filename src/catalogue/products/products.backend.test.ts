@@ -215,6 +215,8 @@ it('finds the one product of a code, wherever it is written down', async () => {
     expect(await findBarcodeOwner(tenant.id, code)).toMatchObject({ productId: cola.id, barcodeId: null })
     const taken = addProductBarcode({ tenantId: tenant.id, productId: water.id, barcode: code })
     await expect(taken).rejects.toThrow('Barcode already assigned to "Cola" (C).')
+    const twice = addProductBarcode({ tenantId: tenant.id, productId: cola.id, barcode: code })
+    await expect(twice).rejects.toThrow('has this barcode already')
   }
   expect(await getBarcodeCoverage(tenant.id)).toEqual({ total: 2, covered: 1, uncovered: 1, pct: 50 })
   const own = { tenantId: tenant.id, productId: water.id, barcode: '70 01' }

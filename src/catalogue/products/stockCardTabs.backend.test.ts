@@ -95,6 +95,8 @@ it('tells of each change of stock once, with the document behind it', async () =
   expect(await read(tenant.branchId)).toEqual(here)
   office.client = await clientFor(backend, tenant.people.customer_admin)
   expect(await read()).toEqual([...here, ['waste', 'Waste', 3, 3]])
+  const invoice = { document_type: 'sales_invoice', document_id: newId(), document_number: 'INV-7' }
+  expect(referenceOf({ ...invoice, movement_type: 'sale', notes: null } as StockChange)).toBe('INV-7')
 })
 
 const added = (changes: object, id = newId()) => ({

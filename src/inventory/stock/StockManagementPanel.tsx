@@ -14,18 +14,12 @@ import { stockColumns } from './stockColumns'
 import { useShelfNews } from './useShelfNews'
 import { useStockCreation } from './useStockCreation'
 
-interface StockManagementPanelProps {
-  productId?: string
-  branchId?: string
-}
-
-export default function StockManagementPanel({ productId, branchId }: StockManagementPanelProps) {
+export default function StockManagementPanel() {
   const { context, isDemoMode } = usePortalContext()
-  const { tenantId } = context
-  const branch = branchId ?? context.branchId
+  const { tenantId, branchId } = context
   const scope = useMemo(
-    (): StockScope => ({ tenantId, branchId: branch, productId, isDemoMode }),
-    [tenantId, branch, productId, isDemoMode],
+    (): StockScope => ({ tenantId, branchId, isDemoMode }),
+    [tenantId, branchId, isDemoMode],
   )
   const [departmentId, setDepartmentId] = useState('')
   const { data: departments = [] } = useQuery({
@@ -34,14 +28,14 @@ export default function StockManagementPanel({ productId, branchId }: StockManag
   })
   const { mayManage } = useMayManage('change_qty', tenantId ?? '')
   const creation = useStockCreation(scope)
-  const { news, tell } = useShelfNews(branch)
+  const { news, tell } = useShelfNews(branchId)
   const source = useMemo(
     () => loadBranchStock(scope, departments, departmentId),
     [scope, departments, departmentId],
   )
   const columns = useMemo(
-    () => stockColumns({ news, isEditable: mayManage, onSaved: tell, hasBranches: !branch }),
-    [news, mayManage, tell, branch],
+    () => stockColumns({ news, isEditable: mayManage, onSaved: tell, hasBranches: !branchId }),
+    [news, mayManage, tell, branchId],
   )
   const { data: gaps } = useQuery(missingStock(scope))
   const canBegin = Boolean(tenantId) && mayManage
@@ -54,9 +48,7 @@ export default function StockManagementPanel({ productId, branchId }: StockManag
   return (
     <>
       <PageHeader title="Stock" />
-      {!productId && (
-        <InventoryAnalytics key={branch ?? tenantId} branchId={branch} customerId={tenantId} folded />
-      )}
+      <InventoryAnalytics key={branchId ?? tenantId} branchId={branchId} customerId={tenantId} folded />
       <MissingStock scope={scope} creation={mayManage ? creation : null} />
       <DataTable
         label="Stock records"

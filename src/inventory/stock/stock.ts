@@ -8,12 +8,11 @@ import type { RowOf } from '@/ui/DataTable'
 
 export interface StockScope extends PartialPlace {
   isDemoMode: boolean
-  productId?: string
 }
 
 /** The shelves of a branch, or of all the company's; with a department, what lies in it and below. */
 export function loadBranchStock(
-  { tenantId, branchId, isDemoMode, productId }: StockScope,
+  { tenantId, branchId, isDemoMode }: StockScope,
   departments: readonly DepartmentChoice[] = [],
   departmentId = '',
 ) {
@@ -31,7 +30,6 @@ export function loadBranchStock(
       .eq('is_demo', isDemoMode)
     if (branchId) query.eq('branch_id', branchId)
     else if (tenantId) query.eq('customer_id', tenantId)
-    if (productId) query.eq('product_id', productId)
     if (departmentId) {
       query.in(
         'department_id',
@@ -96,7 +94,7 @@ export const missingStock = (scope: StockScope) =>
       ])
       return { products: products.count ?? 0, missing: missing.count ?? 0 }
     },
-    enabled: Boolean(scope.tenantId) && !scope.productId,
+    enabled: Boolean(scope.tenantId),
   })
 
 /** Creates what is missing, part by part, so that tills can sell in between. */

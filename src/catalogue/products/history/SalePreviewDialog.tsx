@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { dateTime, figure, money } from '@/shared/officeText'
+import { Badge } from '@/ui/Badge'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { EmptyState } from '@/ui/EmptyState'
 import { Facts } from '@/ui/Facts'
@@ -43,7 +44,10 @@ function Invoice({ sale }: { sale: SalePreview }) {
   return (
     <div className="grid gap-4">
       <div>
-        <p className="font-semibold">{sale.order_number || `SALE-${sale.id.slice(0, 8)}`}</p>
+        <p className="flex items-center gap-2 font-semibold">
+          {sale.order_number || `SALE-${sale.id.slice(0, 8)}`}
+          {sale.is_historical && <Badge variant="outline">Legacy</Badge>}
+        </p>
         <p className="text-muted-foreground">{dateTime(sale.created_at)}</p>
         {sale.customer_name && <p>Customer: {sale.customer_name}</p>}
         {sale.table_number && <p>Table: {sale.table_number}</p>}

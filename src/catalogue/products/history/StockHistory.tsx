@@ -8,6 +8,7 @@ import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import type { StockCardTabProps } from '../stockCardTabs'
 import { SalePreviewDialog } from './SalePreviewDialog'
 import {
+  LEGACY_SALE,
   movementType,
   referenceOf,
   STOCK_MOVEMENT_TYPES,
@@ -170,15 +171,23 @@ interface ReferenceProps {
 function Reference({ change, onOpenSale }: ReferenceProps) {
   const text = referenceOf(change)
   const { document_type: type, document_id: id } = change
-  if (type !== 'sale' || !id) return text
+  const isLegacy = type === LEGACY_SALE
+  if (!(isLegacy || type === 'sale') || !id) return text
   return (
-    <button
-      type="button"
-      title="View invoice"
-      className="focus-ring rounded-sm underline decoration-dotted underline-offset-2"
-      onClick={() => onOpenSale(id)}
-    >
-      {text}
-    </button>
+    <span className="flex items-center gap-1.5 max-sm:inline">
+      <button
+        type="button"
+        title="View invoice"
+        className="focus-ring truncate rounded-sm underline decoration-dotted underline-offset-2"
+        onClick={() => onOpenSale(id)}
+      >
+        {text}
+      </button>
+      {isLegacy && (
+        <Badge variant="outline" className="max-sm:ml-1.5 max-sm:border-0 max-sm:p-0">
+          Legacy
+        </Badge>
+      )}
+    </span>
   )
 }

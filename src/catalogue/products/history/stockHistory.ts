@@ -52,8 +52,12 @@ export const stockHistoryOf = (productId: string, branchId: string | undefined) 
     )
     .select('*')
 
+/** A sale that an earlier system has kept. */
+export const LEGACY_SALE = 'legacy_sale'
+
 const DOCUMENTS: Record<string, string> = {
   sale: 'Sale',
+  [LEGACY_SALE]: 'Sale',
   refund: 'Refund',
   grv: 'GRV',
   transfer: 'Transfer',
@@ -69,8 +73,9 @@ export function referenceOf(
   change: Omit<StockChange, 'id' | 'created_at' | 'quantity' | 'is_sandbox'>,
 ): string {
   const { document_type: type, document_id: id, document_number: number, movement_type, notes } = change
+  if (number) return number
   const name = DOCUMENTS[type ?? '']
-  if (name && id) return number || `${name} ${id.slice(0, SHOWN_OF_ID)}`
+  if (name && id) return `${name} ${id.slice(0, SHOWN_OF_ID)}`
   return notes || movementType(movement_type).label
 }
 
@@ -78,7 +83,7 @@ export async function readSalePreview(id: string) {
   const { data } = await backendClient
     .from('sales')
     .select(
-      'id, order_number, created_at, total_amount, subtotal, tax_amount, payment_method, payment_status, customer_name, table_number, lines:sale_items(id, quantity, unit_price, subtotal, product_name, products(name))',
+      'id, order_number, created_at, total_amount, subtotal, tax_amount, payment_method, payment_status, customer_name, table_number, is_historical, lines:sale_items(id, quantity, unit_price, subtotal, product_name, products(name))',
     )
     .eq('id', id)
     .order('created_at', { referencedTable: 'sale_items' })

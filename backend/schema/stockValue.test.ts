@@ -153,7 +153,7 @@ it('receives serial units once, with their history, and the same delivery only w
   await query(`update products set tracking_mode = 'serial' where id = $1`, shop.cola)
   const supplier = await insert('fin_suppliers', { tenant_id: shop.tenant.id, name: 'Phones' })
   const header = { supplier_id: supplier, supplier_invoice_number: 'DN-1' }
-  const delivery = await deliver({ quantity: 3, cost: 100, header })
+  const delivery = await deliver({ quantity: 2, cost: 100, header, line: { free_qty: 1 } })
   const refusals = [
     [['A1', 'a2'], 'needs 3 serial numbers'],
     [['A1', 'a1 ', 'A2'], 'has duplicate'],
@@ -191,7 +191,7 @@ it('receives serial units once, with their history, and the same delivery only w
 it('takes what expires first, and puts back what expires last', async () => {
   await query(`update products set tracking_mode = 'batch' where id = $1`, shop.cola)
   const receive = async (batchNumber: string, expiry: string) =>
-    (await deliver({ quantity: 5, cost: 4 })).receive([{ batchNumber, expiry }])
+    (await deliver({ quantity: 4, cost: 4, line: { free_qty: 1 } })).receive([{ batchNumber, expiry }])
   await receive('late', '2030-02-01')
   await receive('early', '2030-01-01')
   const left = async () =>

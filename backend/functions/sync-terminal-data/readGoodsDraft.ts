@@ -9,6 +9,7 @@ export interface ReceivableLine {
   product_id: string
   product_name: string | null
   quantity_received: number
+  free_qty: number
   unit_cost: number
   tracking_mode: string | null
 }
@@ -27,9 +28,10 @@ export default terminalAction({
     if (!rows[0]) throw new Refusal('This voucher no longer exists.')
     const lines = await jsonRows<ReceivableLine>(
       sql,
-      `select line.id, product_id, product_name, quantity_received, unit_cost, tracking_mode
+      `select line.id, product_id, product_name, quantity_received, coalesce(free_qty, 0) as free_qty, unit_cost,
+         tracking_mode
        from grv_lines as line join products on products.id = product_id
-       where grv_id = $1 and quantity_received <> 0 order by sort_order, line.id`,
+       where grv_id = $1 and (quantity_received <> 0 or free_qty > 0) order by sort_order, line.id`,
       [fields.grvId],
     )
     return { number: rows[0].number, lines }

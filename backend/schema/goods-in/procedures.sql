@@ -4,7 +4,8 @@ begin
   raise exception '%', _text using errcode = 'P0001', detail = _title;
 end $$;
 
--- What somebody has captured for the lines of a voucher: [{lineId, serials, batchNumber, expiry}]. Says what is missing.
+-- What somebody has captured for the lines of a voucher: [{lineId, serials, batchNumber, expiry}]. Says what is missing. Free
+-- goods are told apart like those that were paid for.
 create function internal.check_captured(_grv grv_headers, _captured jsonb) returns void
 language plpgsql set search_path = public as $$
 declare
@@ -14,16 +15,17 @@ declare
 begin
   for _line in
     select
-      grv_lines.id, coalesce(product_name, products.name, 'item') as name, quantity_received as quantity,
+      grv_lines.id, coalesce(product_name, products.name, 'item') as name, line.units as quantity,
       coalesce(tracking_mode, 'none') as mode, nullif(trim(captured.batch), '') as batch,
       array(select trim(serial) from jsonb_array_elements_text(captured.serials) as serial where trim(serial) <> '') as serials
     from grv_lines
-    join products on products.id = product_id
+    join internal.received_lines(_grv) as line using (id)
+    join products on products.id = grv_lines.product_id
     left join lateral (
       select entry ->> 'batchNumber' as batch, coalesce(nullif(entry -> 'serials', 'null'), '[]') as serials
       from jsonb_array_elements(_captured) as entry where entry ->> 'lineId' = grv_lines.id::text
     ) as captured on true
-    where grv_id = _grv.id and quantity_received <> 0
+    where grv_id = _grv.id and line.units <> 0
     order by sort_order, grv_lines.id
   loop
     if _line.mode = 'batch' and _line.batch is null and _line.quantity > 0 then
@@ -106,7 +108,7 @@ begin
 
   for _line in
     select
-      grv_lines.id, grv_lines.product_id, quantity_received as quantity, tracking_mode as mode, cost.unit_cost,
+      grv_lines.id, grv_lines.product_id, cost.units as quantity, tracking_mode as mode, cost.unit_cost,
       trim(captured.entry ->> 'batchNumber') as batch, nullif(captured.entry ->> 'expiry', '')::date as expiry,
       array(select trim(serial) from jsonb_array_elements_text(nullif(captured.entry -> 'serials', 'null')) as serial
         where trim(serial) <> '') as serials
@@ -116,7 +118,7 @@ begin
     left join lateral (
       select entry from jsonb_array_elements(_captured) as entry where entry ->> 'lineId' = grv_lines.id::text
     ) as captured on true
-    where grv_id = _grv_id and quantity_received <> 0 and tracking_mode in ('serial', 'batch')
+    where grv_id = _grv_id and cost.units <> 0 and tracking_mode in ('serial', 'batch')
     order by sort_order, grv_lines.id
   loop
     if _line.mode = 'serial' then

@@ -133,14 +133,15 @@ export function VoucherForm({ voucher, branches }: VoucherFormProps) {
     onSaved: close,
   })
 
-  const receivable = (voucher?.lines ?? []).flatMap(({ products, quantity_received, unit_cost, ...line }) =>
-    line.product_id && quantity_received
+  const receivable = (voucher?.lines ?? []).flatMap(({ products, quantity_received, free_qty, unit_cost, ...line }) =>
+    line.product_id && (quantity_received || free_qty)
       ? [
           {
             id: line.id,
             product_id: line.product_id,
             product_name: line.product_name,
-            quantity_received,
+            quantity_received: quantity_received ?? 0,
+            free_qty: free_qty ?? 0,
             unit_cost: unit_cost ?? 0,
             tracking_mode: products?.tracking_mode ?? null,
           },

@@ -18,8 +18,11 @@ export const NOTHING_CAPTURED: Captured = { serials: [], batchNumber: '', expiry
 export const hasCaptured = (captures: Captures) =>
   Object.values(captures).some(({ serials, batchNumber }) => serials.length > 0 || batchNumber.trim() !== '')
 
-export const serialsWanted = ({ quantity_received }: Pick<ReceivableLine, 'quantity_received'>) =>
-  Math.floor(Math.abs(quantity_received))
+/** Free goods lie on the shelf like the others. */
+const unitsOf = ({ quantity_received, free_qty }: Pick<ReceivableLine, 'quantity_received' | 'free_qty'>) =>
+  quantity_received + free_qty
+
+export const serialsWanted = (line: Parameters<typeof unitsOf>[0]) => Math.floor(Math.abs(unitsOf(line)))
 
 export const isTracked = ({ tracking_mode }: Pick<ReceivableLine, 'tracking_mode'>) =>
   tracking_mode === 'serial' || tracking_mode === 'batch'
@@ -44,7 +47,7 @@ export function captureProblem(lines: readonly ReceivableLine[], captures: Captu
         return `${name} needs ${wanted} serial number${wanted === 1 ? '' : 's'} (captured ${serials.length}).`
       }
       if (repeatedSerials(serials) > 0) return `${name} has duplicate serial numbers.`
-    } else if (line.tracking_mode === 'batch' && line.quantity_received > 0 && !batchNumber.trim()) {
+    } else if (line.tracking_mode === 'batch' && unitsOf(line) > 0 && !batchNumber.trim()) {
       return `${name} needs a batch number.`
     }
   }

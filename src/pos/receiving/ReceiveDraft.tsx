@@ -46,7 +46,7 @@ export function ReceiveDraft({ desk, grvId, guard, onClose }: ReceiveDraftProps)
               <li key={line.id} className="flex min-h-row items-center justify-between gap-4 py-2">
                 {line.product_name ?? 'Item'}
                 <span className="text-muted-foreground tabular-nums">
-                  {`Qty ${line.quantity_received} @ ${money(line.unit_cost)}`}
+                  {`Qty ${line.quantity_received}${line.free_qty > 0 ? ` + ${line.free_qty} free` : ''} @ ${money(line.unit_cost)}`}
                 </span>
               </li>
             ))}

@@ -1,6 +1,7 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
+import { useState } from 'react'
 import { expect, it, vi } from 'vitest'
 import { LookupField, type LookupOption } from '@/ui/LookupField'
 
@@ -28,4 +29,33 @@ it('waits with Enter for what was typed last, while the list still shows what wa
   expect(choose).not.toHaveBeenCalled()
   answer([{ value: 'cola', label: 'Cola' }])
   await waitFor(() => expect(choose.mock.calls).toEqual([[{ value: 'cola', label: 'Cola' }]]))
+})
+
+function Order() {
+  const [name, setName] = useState('')
+  return (
+    <QueryClientProvider client={new QueryClient()}>
+      <LookupField
+        aria-label="Product"
+        shown={name}
+        queryKey={['goods']}
+        search={async () => [{ value: 'cola', label: 'Cola' }]}
+        onChoose={(option) => {
+          setName(option?.label ?? '')
+          screen.getByLabelText('Quantity').focus()
+        }}
+      />
+      <input aria-label="Quantity" />
+    </QueryClientProvider>
+  )
+}
+
+it('is no fault when the choice moves on to the next field', async () => {
+  render(<Order />)
+  const field = screen.getByLabelText('Product')
+  await userEvent.type(field, 'co')
+  await screen.findByRole('option', { name: 'Cola' })
+  await userEvent.keyboard('{Enter}')
+  expect(field).toHaveValue('Cola')
+  expect(field).not.toHaveAttribute('aria-invalid', 'true')
 })

@@ -74,6 +74,8 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
   function choose(option: Option | null) {
     setTyped(null)
     onChoose(option)
+    // Whoever listens may have moved on to the next field, which left this one with its text.
+    setUnchosen(false)
   }
 
   function handleKey(event: KeyboardEvent<HTMLInputElement>) {

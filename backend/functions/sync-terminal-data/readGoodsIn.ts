@@ -5,6 +5,8 @@ import { receiverOf } from './goodsIn'
 import { jsonRows } from './rows'
 
 const RECENT_ORDERS = 100
+/** Whoever got the last orders is offered first, as in the office. */
+const RECENT_SUPPLIERS = 5
 
 /** From whom a delivery may come, and which orders it may answer. */
 export default terminalAction({
@@ -14,10 +16,11 @@ export default terminalAction({
     const { sql, place, fields } = call
     await receiverOf(call, fields.staffId)
     return {
-      suppliers: await jsonRows<Row<'fin_suppliers'>>(
+      suppliers: await jsonRows<Row<'fin_suppliers'> & { is_recent: boolean }>(
         sql,
-        `select supplier.*, exists (
-           select from purchase_orders where supplier_id = supplier.id and created_at > now() - interval '90 days'
+        `select supplier.*, id in (
+           select supplier_id from purchase_orders
+           where tenant_id = $1 and supplier_id is not null order by created_at desc limit ${RECENT_SUPPLIERS}
          ) as is_recent
          from fin_suppliers as supplier where tenant_id = $1 and is_active order by name, id`,
         [place.tenantId],

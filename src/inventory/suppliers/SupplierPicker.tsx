@@ -32,11 +32,16 @@ export function SupplierPicker({ source, value, onValueChange, ...props }: Suppl
       <SearchSelect
         placeholder={error ? 'The suppliers could not be read' : 'Select supplier...'}
         {...props}
-        options={suppliers.map(({ id, name, account_number, contact_person, email }) => ({
-          value: id,
-          label: name,
-          detail: [account_number, contact_person, email].filter(Boolean).join(' · ') || undefined,
-        }))}
+        options={recentFirst(suppliers).map((supplier) => {
+          const { id, name, account_number, contact_person, email, payment_terms, is_recent } = supplier
+          return {
+            value: id,
+            label: name,
+            under: [account_number, contact_person, payment_terms].filter(Boolean).join(' · ') || undefined,
+            words: [account_number, contact_person, email].filter(Boolean).join(' '),
+            note: is_recent ? 'Recent' : undefined,
+          }
+        })}
         value={value}
         onValueChange={onValueChange}
         onCreate={setNewName}
@@ -72,6 +77,9 @@ export function SupplierPicker({ source, value, onValueChange, ...props }: Suppl
     </div>
   )
 }
+
+const recentFirst = (suppliers: readonly Supplier[]) =>
+  suppliers.toSorted((one, other) => Number(other.is_recent ?? false) - Number(one.is_recent ?? false))
 
 function SupplierDetails({ supplier }: { supplier: Supplier }) {
   const facts = [

@@ -17,7 +17,10 @@ export type Supplier = Pick<
   | 'address'
   | 'website'
   | 'notes'
->
+> & {
+  /** Among those from whom the company has ordered last. */
+  is_recent?: boolean
+}
 
 export const supplierSchema = z.object({
   name: z.string().check(z.trim(), z.minLength(1, 'Supplier name is required')),
@@ -46,19 +49,39 @@ export const USUAL_TERMS = '30 days'
 const COLUMNS =
   'id, name, contact_person, account_number, email, phone, vat_number, payment_terms, address, website, notes' as const
 
+/** Tills hear the same from the backend. */
+const RECENT_ORDERS = 5
+
+async function readRecent(tenantId: string): Promise<ReadonlySet<string | null>> {
+  const { data } = await backendClient
+    .from('purchase_orders')
+    .select('supplier_id')
+    .eq('tenant_id', tenantId)
+    .not('supplier_id', 'is', null)
+    .order('created_at', { ascending: false })
+    .limit(RECENT_ORDERS)
+    .throwOnError()
+  return new Set(data.map(({ supplier_id }) => supplier_id))
+}
+
 export const suppliersOfCompany = (tenantId: string): SupplierSource => ({
   queryKey: ['fin_suppliers', tenantId, 'active'],
-  read: () =>
-    readAllPages((from, to) =>
-      backendClient
-        .from('fin_suppliers')
-        .select(COLUMNS)
-        .eq('tenant_id', tenantId)
-        .eq('is_active', true)
-        .order('name')
-        .order('id')
-        .range(from, to),
-    ),
+  async read() {
+    const [suppliers, recent] = await Promise.all([
+      readAllPages((from, to) =>
+        backendClient
+          .from('fin_suppliers')
+          .select(COLUMNS)
+          .eq('tenant_id', tenantId)
+          .eq('is_active', true)
+          .order('name')
+          .order('id')
+          .range(from, to),
+      ),
+      readRecent(tenantId),
+    ])
+    return suppliers.map((supplier) => ({ ...supplier, is_recent: recent.has(supplier.id) }))
+  },
   async create(supplier) {
     const { data: book } = await backendClient
       .from('accounting_books')

@@ -37,6 +37,28 @@ export interface EasyGrvProps {
 
 const NO_ORDER = ''
 
+interface ReceivingBranchProps {
+  branches: readonly { id: string; name: string }[]
+  value: string
+  onValueChange?: (branchId: string) => void
+  hint?: string
+}
+
+export function ReceivingBranch({ branches, hint, ...props }: ReceivingBranchProps) {
+  return (
+    <Field label="Branch" hint={hint}>
+      {(aria) => (
+        <Select
+          {...aria}
+          {...props}
+          placeholder="Select branch"
+          options={branches.map(({ id, name }) => ({ value: id, label: name }))}
+        />
+      )}
+    </Field>
+  )
+}
+
 /** The inside of a dialog. Captures a delivery while it is carried in: by scanning, from the photo of its note, or by typing. */
 export function EasyGrv({ desk, branches, onBranch, guard, onCancel, onCreated }: EasyGrvProps) {
   const { data: setup } = useQuery(goodsInQuery(desk))
@@ -101,7 +123,6 @@ export function EasyGrv({ desk, branches, onBranch, guard, onCancel, onCreated }
   const isDuplicate = Boolean(same && supplierId && reference.trim())
 
   function save() {
-    if (!desk.branchId) return notify.error('Choose the receiving branch.')
     if (!supplierId) return notify.error('Choose the supplier.')
     if (isDuplicate && !isConfirmed) {
       return notify.error(`Reference already on ${same?.number}. Tick the confirmation to continue.`)
@@ -119,19 +140,7 @@ export function EasyGrv({ desk, branches, onBranch, guard, onCancel, onCreated }
     <>
       <DialogBody className="grid content-start gap-5">
         <div className="grid gap-3 sm:grid-cols-2 lg:grid-cols-5">
-          {branches && (
-            <Field label="Branch">
-              {(aria) => (
-                <Select
-                  {...aria}
-                  placeholder="Select branch"
-                  options={branches.map(({ id, name }) => ({ value: id, label: name }))}
-                  value={desk.branchId}
-                  onValueChange={onBranch}
-                />
-              )}
-            </Field>
-          )}
+          {branches && <ReceivingBranch branches={branches} value={desk.branchId} onValueChange={onBranch} />}
           <Field label="Supplier">
             {(aria) => (
               <SupplierPicker

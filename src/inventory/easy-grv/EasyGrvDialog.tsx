@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
-import { Dialog, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { type CloseGuard, mayClose } from '@/ui/record/useLeaveGuard'
-import { EasyGrv } from './EasyGrv'
+import { EasyGrv, ReceivingBranch } from './EasyGrv'
 
 interface EasyGrvDialogProps {
   open: boolean
@@ -13,7 +13,7 @@ interface EasyGrvDialogProps {
 
 /** The same in the office, for any branch where somebody may receive. */
 export function EasyGrvDialog({ open, onClose, branches, defaultBranchId, onCreated }: EasyGrvDialogProps) {
-  const [branchId, setBranchId] = useState(defaultBranchId ?? branches[0]?.id ?? '')
+  const [branchId, setBranchId] = useState(defaultBranchId ?? (branches.length === 1 ? branches[0]!.id : ''))
   const guard: CloseGuard = useRef(null)
   return (
     <Dialog open={open} onOpenChange={async (next) => !next && (await mayClose(guard)) && onClose()}>
@@ -24,14 +24,27 @@ export function EasyGrvDialog({ open, onClose, branches, defaultBranchId, onCrea
         <DialogHeader>
           <DialogTitle>Easy GRV — capture fast, then receive</DialogTitle>
         </DialogHeader>
-        <EasyGrv
-          desk={{ branchId, staffId: null }}
-          branches={branches}
-          onBranch={setBranchId}
-          guard={guard}
-          onCancel={onClose}
-          onCreated={onCreated}
-        />
+        {branchId ? (
+          <EasyGrv
+            desk={{ branchId, staffId: null }}
+            branches={branches}
+            onBranch={setBranchId}
+            guard={guard}
+            onCancel={onClose}
+            onCreated={onCreated}
+          />
+        ) : (
+          <DialogBody>
+            <div className="max-w-80">
+              <ReceivingBranch
+                branches={branches}
+                value={branchId}
+                onValueChange={setBranchId}
+                hint="Where do the goods arrive? They go into its stock."
+              />
+            </div>
+          </DialogBody>
+        )}
       </DialogContent>
     </Dialog>
   )

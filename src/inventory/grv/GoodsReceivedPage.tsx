@@ -16,6 +16,7 @@ import { EasyGrvDialog } from '../easy-grv/EasyGrvDialog'
 import { OperationsHistory } from '../history/OperationsHistory'
 import { suppliersOfCompany } from '../suppliers/suppliers'
 import { ScanInvoice } from './ScanInvoice'
+import { usePosting } from './usePosting'
 import { VoucherForm } from './VoucherForm'
 import { closedVouchersOf, openVouchersOf, readVoucher } from './vouchers'
 
@@ -84,6 +85,7 @@ function Vouchers({ tenantId, branchId, branches }: VouchersProps) {
   const [capture, setCapture] = useState<'easy' | 'scan' | null>(null)
   const openSource = useMemo(() => openVouchersOf({ tenantId, branchId }), [tenantId, branchId])
   const closedSource = useMemo(() => closedVouchersOf({ tenantId, branchId }), [tenantId, branchId])
+  const posting = usePosting()
   const opened = (id: string) => {
     setCapture(null)
     open(id)
@@ -128,6 +130,9 @@ function Vouchers({ tenantId, branchId, branches }: VouchersProps) {
                 defaultSort={{ key: 'created_at', direction: 'desc' }}
                 searchPlaceholder="Search GRV #, invoice #..."
                 onRowClick={(row) => open(row.id)}
+                rowMenu={(row) => [
+                  row.status === 'received' && { label: 'Post', onSelect: () => posting.mutate(row) },
+                ]}
                 empty={{ title: 'No active GRVs. Completed GRVs are in the History tab.' }}
               />
             ),

@@ -3,7 +3,7 @@ import { ProductSelect } from '@/catalogue/ProductSelect'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { deleteRow } from '@/core/writes'
-import { day, money } from '@/shared/officeText'
+import { day, figure, money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
@@ -27,13 +27,13 @@ import { type Captures, captureProblem, hasCaptured } from './capture'
 import { PackEntry } from './PackEntry'
 import { printGrv } from './printGrv'
 import { TraceabilityCapture } from './TraceabilityCapture'
+import { usePosting } from './usePosting'
 import { useReceipt } from './useReceipt'
 import { VoidVoucher } from './VoidVoucher'
 import {
   EMPTY_LINE,
   lineTotals,
   NEW_VOUCHER,
-  postVoucher,
   saveVoucher,
   TAX_CODES,
   type Voucher,
@@ -61,7 +61,11 @@ const COLUMNS: LineColumn<VoucherLine>[] = [
         {...field}
         placeholder={line.product_name || 'Product'}
         onProduct={({ name, cost_excl }) =>
-          change({ product_name: name, unit_cost: line.unit_cost || cost_excl || 0 })
+          // What was read from the supplier's paper keeps the price of the paper.
+          change({
+            product_name: name,
+            unit_cost: (!line.product_id && line.unit_cost) || cost_excl || line.unit_cost,
+          })
         }
       />
     ),
@@ -93,6 +97,25 @@ const COLUMNS: LineColumn<VoucherLine>[] = [
   },
   { label: 'Net Amount', width: 84, numeric: true, text: (line) => money(lineTotals(line).net) },
 ]
+
+const isShort = ({
+  quantity_ordered,
+  quantity_received,
+}: Pick<VoucherLine, 'quantity_ordered' | 'quantity_received'>) =>
+  (quantity_ordered ?? 0) > (quantity_received ?? 0)
+
+/** Only where less came than was ordered does anybody need to see both. */
+const ORDERED: LineColumn<VoucherLine> = {
+  label: 'Qty Ord',
+  width: 52,
+  numeric: true,
+  text: (line) => (
+    <span className={isShort(line) ? 'text-destructive' : undefined}>
+      {figure(line.quantity_ordered ?? 0)}
+    </span>
+  ),
+}
+const WITH_ORDERED = COLUMNS.toSpliced(1, 0, ORDERED)
 
 interface VoucherFormProps {
   voucher: Voucher | null
@@ -126,27 +149,28 @@ export function VoucherForm({ voucher, branches }: VoucherFormProps) {
 
   const desk = { branchId: voucher?.branch_id ?? '', staffId: null }
   const receipt = useReceipt(desk, () => notify.success('GRV marked as received'))
-  const posting = useSave(postVoucher, { success: 'GRV marked as posted', refresh: REFRESHED })
+  const posting = usePosting()
   const deletion = useSave(deleteRow.bind(null, 'grv_headers'), {
     success: 'GRV deleted',
     refresh: REFRESHED,
     onSaved: close,
   })
 
-  const receivable = (voucher?.lines ?? []).flatMap(({ products, quantity_received, free_qty, unit_cost, ...line }) =>
-    line.product_id && (quantity_received || free_qty)
-      ? [
-          {
-            id: line.id,
-            product_id: line.product_id,
-            product_name: line.product_name,
-            quantity_received: quantity_received ?? 0,
-            free_qty: free_qty ?? 0,
-            unit_cost: unit_cost ?? 0,
-            tracking_mode: products?.tracking_mode ?? null,
-          },
-        ]
-      : [],
+  const receivable = (voucher?.lines ?? []).flatMap(
+    ({ products, quantity_received, free_qty, unit_cost, ...line }) =>
+      line.product_id && (quantity_received || free_qty)
+        ? [
+            {
+              id: line.id,
+              product_id: line.product_id,
+              product_name: line.product_name,
+              quantity_received: quantity_received ?? 0,
+              free_qty: free_qty ?? 0,
+              unit_cost: unit_cost ?? 0,
+              tracking_mode: products?.tracking_mode ?? null,
+            },
+          ]
+        : [],
   )
 
   function receive() {
@@ -205,7 +229,7 @@ export function VoucherForm({ voucher, branches }: VoucherFormProps) {
         ]}
       >
         {isDraft ? (
-          <div className="grid gap-4 py-4 sm:grid-cols-3 xl:grid-cols-6">
+          <div className="grid gap-4 py-4 sm:grid-cols-3 xl:grid-cols-[1.1fr_1.6fr_1fr_1fr_1fr_1fr]">
             <FormField control={control} name="branch_id" label="Branch" required>
               {(field) => (
                 <Select
@@ -236,7 +260,12 @@ export function VoucherForm({ voucher, branches }: VoucherFormProps) {
           <FactRow facts={factsOf(voucher)} />
         )}
         {isDraft && <PackEntry onLine={(line) => form.setValue('lines', [...lines, line])} />}
-        <FormLines control={control} name="lines" empty={EMPTY_LINE} columns={COLUMNS} />
+        <FormLines
+          control={control}
+          name="lines"
+          empty={EMPTY_LINE}
+          columns={voucher?.lines.some(isShort) ? WITH_ORDERED : COLUMNS}
+        />
         <Facts
           className="ml-auto w-full max-w-xs"
           facts={[

@@ -1,0 +1,6 @@
+import { useSave } from '@/ui/record/useSave'
+import { postVoucher } from './vouchers'
+
+/** Whoever has checked a received voucher against the supplier's invoice puts it away. */
+export const usePosting = () =>
+  useSave(postVoucher, { success: 'GRV marked as posted', refresh: ['grv_headers'] })

@@ -19,7 +19,7 @@ export function EasyGrvDialog({ open, onClose, branches, defaultBranchId, onCrea
     <Dialog open={open} onOpenChange={async (next) => !next && (await mayClose(guard)) && onClose()}>
       <DialogContent
         aria-describedby={undefined}
-        className="flex h-[calc(100dvh-2rem)] flex-col sm:max-w-[1200px]"
+        className={branchId ? 'flex h-[calc(100dvh-2rem)] flex-col sm:max-w-[1200px]' : undefined}
       >
         <DialogHeader>
           <DialogTitle>Easy GRV — capture fast, then receive</DialogTitle>
@@ -35,14 +35,12 @@ export function EasyGrvDialog({ open, onClose, branches, defaultBranchId, onCrea
           />
         ) : (
           <DialogBody>
-            <div className="max-w-80">
-              <ReceivingBranch
-                branches={branches}
-                value={branchId}
-                onValueChange={setBranchId}
-                hint="Where do the goods arrive? They go into its stock."
-              />
-            </div>
+            <ReceivingBranch
+              branches={branches}
+              value={branchId}
+              onValueChange={setBranchId}
+              hint="Where do the goods arrive? They go into its stock."
+            />
           </DialogBody>
         )}
       </DialogContent>

@@ -31,7 +31,7 @@ interface TabPageProps {
 }
 
 /** A page inside the frame: whatever happens to it, the way to the others stays. */
-export function TabPage({ tab, place, refusal = <NoRight /> }: TabPageProps) {
+export function TabPage({ tab, place, refusal }: TabPageProps) {
   const { isVisibleHere, isLoading } = useModuleVisibility()
   if (tab.redirectTo !== undefined) return <Navigate to={tab.redirectTo} replace />
   if (tab.needsBranch && !place.branchId) return null
@@ -45,7 +45,7 @@ export function TabPage({ tab, place, refusal = <NoRight /> }: TabPageProps) {
   )
   if (!tab.right) return page
   return (
-    <ForHolders right={tab.right} place={place} refusal={refusal}>
+    <ForHolders right={tab.right} place={place} refusal={refusal ?? <NoRight right={tab.right} />}>
       {page}
     </ForHolders>
   )
@@ -75,12 +75,13 @@ function Hidden() {
   )
 }
 
-function NoRight() {
+/** It names the right: an administrator has a hundred of them to choose from. */
+function NoRight({ right }: { right: PermissionKey }) {
   return (
     <NoticeCard
       icon={Lock}
       title="You have no right to this page"
-      text="Ask your administrator, who can give it to you."
+      text={`Ask your administrator for the right “${right.replaceAll('_', ' ')}”.`}
     />
   )
 }

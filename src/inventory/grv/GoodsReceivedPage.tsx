@@ -4,7 +4,7 @@ import { useMemo, useState } from 'react'
 import { tabPath } from '@/backoffice/tabs/officePage'
 import { activeBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { day } from '@/shared/officeText'
+import { dateTime, day } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
 import { PageHeader } from '@/ui/PageHeader'
@@ -152,7 +152,7 @@ function Vouchers({ tenantId, branchId, branches }: VouchersProps) {
                   facts: [
                     { label: 'Invoice #', value: row.supplier_invoice_number || '—' },
                     { label: 'Status', value: row.status },
-                    { label: 'Received', value: day(row.received_date) },
+                    { label: 'Received', value: dateTime(row.received_date) },
                   ],
                 })}
               />

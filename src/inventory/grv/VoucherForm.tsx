@@ -3,6 +3,7 @@ import { ProductSelect } from '@/catalogue/ProductSelect'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { deleteRow } from '@/core/writes'
+import { counted } from '@/shared/counted'
 import { day, figure, money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
@@ -173,10 +174,18 @@ export function VoucherForm({ voucher, branches }: VoucherFormProps) {
         : [],
   )
 
-  function receive() {
+  async function receive() {
     const problem = captureProblem(receivable, captures)
-    if (problem) notify.error(problem)
-    else receipt.mutate({ grvId: voucher!.id, lines: receivable, captures })
+    if (problem) return notify.error(problem)
+    const unknown = voucher!.lines.filter(({ product_id }) => !product_id)
+    const agreed =
+      unknown.length === 0 ||
+      (await confirm({
+        title: `${counted(unknown.length, 'line')} without a product`,
+        consequence: `${unknown.map(({ product_name }) => product_name).join(', ')} will not come into stock, and a received voucher can’t be changed.`,
+        action: 'Receive the rest',
+      }))
+    if (agreed) receipt.mutate({ grvId: voucher!.id, lines: receivable, captures })
   }
 
   async function remove() {

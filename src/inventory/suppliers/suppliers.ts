@@ -26,7 +26,7 @@ export const supplierSchema = z.object({
   name: z.string().check(z.trim(), z.minLength(1, 'Supplier name is required')),
   contact_person: z.string(),
   account_number: z.string(),
-  email: z.string(),
+  email: z.union([z.literal(''), z.email('Enter an e-mail address')]),
   phone: z.string(),
   vat_number: z.string(),
   payment_terms: z.string(),

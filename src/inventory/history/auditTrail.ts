@@ -13,6 +13,8 @@ const ACTION_LABELS: Record<string, string> = {
   approve: 'Approved',
   receive: 'Received',
   post: 'Posted',
+  document_voided: 'Voided',
+  easy_grv_draft_created: 'Created',
 }
 
 export const actionLabel = (action: string): string => ACTION_LABELS[action] ?? action

@@ -45,6 +45,12 @@ const QUIET = cn(
   '[&_input:disabled]:bg-transparent! max-sm:[&_input:disabled]:h-auto max-sm:[&_input:disabled]:px-0',
 )
 
+/** What a column without a width keeps before the lines scroll sideways: on a tablet a product would else have no name. */
+const LEAST_WIDTH = 130
+const REMOVE_WIDTH = 20
+/** As `gap-x-7`. */
+const GAP = 28
+
 /** On a phone the first column has a row to itself. The last one takes what the others leave of theirs. */
 const LAST_ON_PHONE = ['', 'max-sm:col-span-3', 'max-sm:col-span-2 max-sm:col-end-4']
 
@@ -98,12 +104,17 @@ export function Lines<Line extends AnyLine>(props: LinesProps<Line>) {
   acts.current = { change, remove, onEnd }
 
   const widths = columns.map(({ width }) => (width ? `${width}px` : 'minmax(0,1fr)'))
-  const grid = { '--columns': `${widths.join(' ')} 1.25rem` } as CSSProperties
+  const least = columns.reduce((sum, { width = LEAST_WIDTH }) => sum + width + GAP, REMOVE_WIDTH)
+  const grid = {
+    '--columns': `${widths.join(' ')} ${REMOVE_WIDTH}px`,
+    '--least': `${least}px`,
+  } as CSSProperties
   return (
-    <div ref={list} style={grid} data-lines>
+    // Fields reach as far beyond their columns as this one beyond its place.
+    <div ref={list} style={grid} data-lines className="sm:-mx-3 sm:overflow-x-auto sm:px-3">
       <div
         aria-hidden
-        className="grid grid-cols-(--columns) gap-x-7 border-b pt-4 pb-2 text-muted-foreground text-xs max-sm:hidden"
+        className="grid min-w-(--least) grid-cols-(--columns) gap-x-7 border-b pt-4 pb-2 text-muted-foreground text-xs max-sm:hidden"
       >
         {columns.map(({ label, numeric }) => (
           <span key={label} className={cn(numeric && 'text-right')}>
@@ -159,7 +170,7 @@ const LineRow = memo(function LineRow<Line extends AnyLine>(props: LineRowProps<
       aria-label={isOpen ? 'New line' : `Line ${place + 1}`}
       onKeyDown={(event) => goOn(event, () => acts.current.onEnd?.())}
       className={cn(
-        'grid grid-cols-3 items-start gap-x-3 gap-y-2 max-sm:relative max-sm:py-3 sm:grid-cols-(--columns) sm:gap-x-7',
+        'grid grid-cols-3 items-start gap-x-3 gap-y-2 max-sm:relative max-sm:py-3 sm:min-w-(--least) sm:grid-cols-(--columns) sm:gap-x-7',
         isOpen ? 'in-disabled:hidden sm:py-2' : QUIET,
       )}
     >

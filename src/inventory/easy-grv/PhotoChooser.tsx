@@ -1,5 +1,5 @@
 import { Camera, ImageUp } from 'lucide-react'
-import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { Button } from '@/ui/Button'
 import { notify } from '@/ui/toast'
 import { photoFault } from './photo'
@@ -7,7 +7,7 @@ import { photoFault } from './photo'
 interface PhotoChooserProps {
   isReading: boolean
   onPhoto: (photo: File) => void
-  /** Stands in the box while nothing is read. */
+  /** Stands in the box until there is a photo. */
   children: ReactNode
 }
 
@@ -17,12 +17,16 @@ const firstImage = (items: Iterable<File>) => [...items].find(({ type }) => type
 export function PhotoChooser({ isReading, onPhoto, children }: PhotoChooserProps) {
   const file = useRef<HTMLInputElement>(null)
   const camera = useRef<HTMLInputElement>(null)
+  /** Whoever checks what was read has the paper beside it. */
+  const [taken, setTaken] = useState<string>()
+  useEffect(() => () => void (taken && URL.revokeObjectURL(taken)), [taken])
 
   function choose(photo: File | undefined) {
     if (!photo || isReading) return
     const fault = photoFault(photo)
-    if (fault) notify.error(fault)
-    else onPhoto(photo)
+    if (fault) return notify.error(fault)
+    setTaken(URL.createObjectURL(photo))
+    onPhoto(photo)
   }
 
   const paste = useEffectEvent((event: ClipboardEvent) =>
@@ -64,7 +68,13 @@ export function PhotoChooser({ isReading, onPhoto, children }: PhotoChooserProps
         }}
         className="focus-ring grid min-h-32 place-content-center justify-items-center gap-1 rounded-lg border border-mark border-dashed p-4 text-center hover:bg-muted disabled:opacity-60"
       >
-        {isReading ? 'Reading the delivery note…' : children}
+        {isReading ? (
+          'Reading the delivery note…'
+        ) : taken ? (
+          <img src={taken} alt="Captured delivery note" className="max-h-80" />
+        ) : (
+          children
+        )}
       </button>
       <div className="flex flex-wrap gap-2">
         <Button variant="outline" disabled={isReading} onClick={() => camera.current?.click()}>

@@ -67,7 +67,7 @@ export default function GoodsReceivedPage() {
       queryKey={['grv_headers', tenantId]}
       read={readVoucher}
     >
-      {(voucher) => <VoucherForm key={voucher?.updated_at} voucher={voucher} branches={offered} />}
+      {(voucher) => <VoucherForm voucher={voucher} branches={offered} />}
     </RecordPage>
   )
 }

@@ -123,13 +123,23 @@ interface VoucherFormProps {
   branches: readonly { id: string; name: string }[]
 }
 
+/** What was scanned for a delivery outlives a change of its voucher: nobody scans 200 serial numbers twice. */
+export function VoucherForm(props: VoucherFormProps) {
+  const [captures, setCaptures] = useState<Captures>({})
+  return <Form key={props.voucher?.updated_at} {...props} captures={captures} setCaptures={setCaptures} />
+}
+
+interface FormProps extends VoucherFormProps {
+  captures: Captures
+  setCaptures: (captures: Captures) => void
+}
+
 const REFRESHED = ['grv_headers']
 
-export function VoucherForm({ voucher, branches }: VoucherFormProps) {
+function Form({ voucher, branches, captures, setCaptures }: FormProps) {
   const { context } = usePortalContext()
   const { user } = useAuth()
   const { close } = useOpenRecord()
-  const [captures, setCaptures] = useState<Captures>({})
   const [isVoiding, setVoiding] = useState(false)
   const isDraft = !voucher || voucher.status === 'draft'
   const form = useRecordForm({

@@ -183,7 +183,7 @@ export function OpenStocktake({ stocktake, onClose }: OpenStocktakeProps) {
             </Button>
           }
         >
-          They stand on this screen only, and keep the time at which they were counted.
+          What isn’t saved stands on this screen only, and keeps the time at which it was counted.
         </Alert>
       )}
       <Figures figures={figures} isOpen={isOpen} />

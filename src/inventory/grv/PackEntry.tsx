@@ -52,6 +52,8 @@ export function PackEntry({ onLine }: { onLine: (line: VoucherLine) => void }) {
     setPackCost(null)
   }
 
+  const isWaiting = product !== null && quantity !== 0
+
   function add() {
     if (!product || quantity === 0) return
     onLine({
@@ -101,7 +103,8 @@ export function PackEntry({ onLine }: { onLine: (line: VoucherLine) => void }) {
       <Field label="Cost per Pack (optional)" className="w-44">
         {(aria) => <NumberField {...aria} min={0} value={packCost} onValueChange={setPackCost} />}
       </Field>
-      <Button variant="outline" disabled={!product || quantity === 0} onClick={add}>
+      {/* The form isn't saved past goods that are still here: they would be missing on the voucher. */}
+      <Button variant="outline" data-unchosen={isWaiting || undefined} disabled={!isWaiting} onClick={add}>
         Add
       </Button>
       <Button variant="ghost" onClick={() => setAdding(true)}>
@@ -112,7 +115,7 @@ export function PackEntry({ onLine }: { onLine: (line: VoucherLine) => void }) {
       </FormDialog>
       {product && (
         <p className="w-full text-muted-foreground text-xs">
-          {`= ${figure(quantity)} base unit${quantity === 1 ? '' : 's'} @ ${money(unitCost)} ea`}
+          {`= ${figure(quantity)} base unit${quantity === 1 ? '' : 's'} @ ${money(unitCost)} ea. Press Add to put it on the voucher.`}
         </p>
       )}
     </fieldset>

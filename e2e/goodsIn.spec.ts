@@ -50,6 +50,14 @@ test('a delivery is scanned and received once, though the line drops and somebod
   await expect(page.getByText('GRV updated')).toBeVisible()
   await expect(day).toHaveValue(chosen)
 
+  const received = page.getByRole('button', { name: 'Mark Received' })
+  await page.getByPlaceholder('Search or select product...').fill('Brown bread')
+  await page.getByRole('option', { name: 'Brown bread' }).click()
+  await expect(received).toBeDisabled()
+  const entry = page.getByRole('group', { name: 'Add Line Item' })
+  await entry.getByRole('button', { name: 'Add', exact: true }).click()
+  await page.getByRole('button', { name: 'Save Changes' }).click()
+
   await page.getByLabel('Power bank 20 000 mAh').fill('PB-1')
   await page.keyboard.press('Enter')
   await page.goBack()
@@ -59,7 +67,7 @@ test('a delivery is scanned and received once, though the line drops and somebod
     await route.fetch()
     await route.abort()
   })
-  await page.getByRole('button', { name: 'Mark Received' }).click()
+  await received.click()
   await expect(page.getByText(/^No answer came/)).toBeVisible()
   await expect(page.getByRole('button', { name: 'Post' })).toBeVisible()
   const { rows } = await backend.context.db.query(
@@ -67,6 +75,7 @@ test('a delivery is scanned and received once, though the line drops and somebod
      where reference_type = 'grv' and moved_at > now() - interval '5 minutes' order by sku`,
   )
   expect(rows).toEqual([
+    { sku: 'BRE-001', quantity: 1 },
     { sku: 'POW-002', quantity: 1 },
     { sku: 'SOF-001', quantity: 6 },
   ])

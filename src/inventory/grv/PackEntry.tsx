@@ -10,6 +10,7 @@ import { Field } from '@/ui/Field'
 import { NumberField } from '@/ui/NumberField'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { Select } from '@/ui/Select'
+import { State } from '@/ui/State'
 import { QuickProduct } from './QuickProduct'
 import { EMPTY_LINE, type VoucherLine } from './vouchers'
 
@@ -32,9 +33,15 @@ const unitsQuery = (productId: string | undefined) => ({
   },
 })
 
+interface PackEntryProps {
+  /** Chosen, and not on the voucher yet. */
+  product: ProductChoice | null
+  onProduct: (product: ProductChoice | null) => void
+  onLine: (line: VoucherLine) => void
+}
+
 /** Suppliers write packs and their price; the voucher holds single units and theirs. */
-export function PackEntry({ onLine }: { onLine: (line: VoucherLine) => void }) {
-  const [product, setProduct] = useState<ProductChoice | null>(null)
+export function PackEntry({ product, onProduct, onLine }: PackEntryProps) {
   const { data: units = [] } = useQuery(unitsQuery(product?.id))
   const [unitId, setUnitId] = useState(EACH)
   const [packs, setPacks] = useState<number | null>(1)
@@ -46,7 +53,7 @@ export function PackEntry({ onLine }: { onLine: (line: VoucherLine) => void }) {
   const unitCost = packCost ? rounded(packCost / factor) : (product?.cost_excl ?? 0)
 
   function choose(chosen: ProductChoice | null) {
-    setProduct(chosen)
+    onProduct(chosen)
     setUnitId(EACH)
     setPacks(1)
     setPackCost(null)
@@ -114,8 +121,9 @@ export function PackEntry({ onLine }: { onLine: (line: VoucherLine) => void }) {
         <QuickProduct onCreated={choose} />
       </FormDialog>
       {product && (
-        <p className="w-full text-muted-foreground text-xs">
-          {`= ${figure(quantity)} base unit${quantity === 1 ? '' : 's'} @ ${money(unitCost)} ea. Press Add to put it on the voucher.`}
+        <p className="flex w-full flex-wrap gap-x-4 text-muted-foreground text-xs">
+          {`= ${figure(quantity)} base unit${quantity === 1 ? '' : 's'} @ ${money(unitCost)} ea`}
+          {isWaiting && <State needs="soon">Not on the voucher until you press Add</State>}
         </p>
       )}
     </fieldset>

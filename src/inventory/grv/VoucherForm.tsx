@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { ProductSelect } from '@/catalogue/ProductSelect'
+import type { ProductChoice } from '@/catalogue/productChoices'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { deleteRow } from '@/core/writes'
@@ -141,6 +142,7 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
   const { user } = useAuth()
   const { close } = useOpenRecord()
   const [isVoiding, setVoiding] = useState(false)
+  const [waiting, setWaiting] = useState<ProductChoice | null>(null)
   const isDraft = !voucher || voucher.status === 'draft'
   const form = useRecordForm({
     schema: voucherSchema,
@@ -154,7 +156,7 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
     save: saveVoucher(voucher),
     success: ({ number }) => (voucher ? 'GRV updated' : `GRV ${number} created`),
     refresh: REFRESHED,
-    hasMore: isDraft && hasCaptured(captures),
+    hasMore: isDraft && (hasCaptured(captures) || waiting !== null),
   })
   const { control } = form
 
@@ -221,7 +223,7 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
         saveLabel={voucher ? 'Save Changes' : 'Create GRV'}
         action={
           voucher?.status === 'draft' ? (
-            <Button disabled={receipt.isPending} onClick={receive}>
+            <Button disabled={receipt.isPending || waiting !== null} onClick={receive}>
               {receipt.isPending ? 'Receiving…' : 'Mark Received'}
             </Button>
           ) : (
@@ -278,7 +280,13 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
         ) : (
           <FactRow facts={factsOf(voucher)} />
         )}
-        {isDraft && <PackEntry onLine={(line) => form.setValue('lines', [...lines, line])} />}
+        {isDraft && (
+          <PackEntry
+            product={waiting}
+            onProduct={setWaiting}
+            onLine={(line) => form.setValue('lines', [...lines, line], { shouldDirty: true })}
+          />
+        )}
         <FormLines
           control={control}
           name="lines"

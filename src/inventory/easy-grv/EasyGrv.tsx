@@ -68,7 +68,8 @@ export function EasyGrv({ desk, branches, onBranch, guard, onCancel, onCreated }
   const [reference, setReference] = useState('')
   const [receivedDate, setReceivedDate] = useState(sastDateString())
   const [orderId, setOrderId] = useState(NO_ORDER)
-  const [isConfirmed, setConfirmed] = useState(false)
+  /** The voucher of which somebody has said that it is another delivery. */
+  const [confirmed, setConfirmed] = useState<string | null>(null)
   const [lines, setLines] = useState<readonly DraftLine[]>([])
   const [modes, setModes] = useState<readonly Capture[]>([])
   const [photo, setPhoto] = useState<{ size_kb: number; at: string } | null>(null)
@@ -124,7 +125,7 @@ export function EasyGrv({ desk, branches, onBranch, guard, onCancel, onCreated }
 
   function save() {
     if (!supplierId) return notify.error('Choose the supplier.')
-    if (isDuplicate && !isConfirmed) {
+    if (isDuplicate && confirmed !== same?.number) {
       return notify.error(`Reference already on ${same?.number}. Tick the confirmation to continue.`)
     }
     saving.mutate()
@@ -181,10 +182,13 @@ export function EasyGrv({ desk, branches, onBranch, guard, onCancel, onCreated }
         </div>
 
         {isDuplicate && (
-          <Alert title="Possible duplicate delivery">
+          <Alert variant="warning" title="Possible duplicate delivery">
             {`Reference “${reference.trim()}” is already on ${same?.number} (${same?.status}) for this supplier.`}
             <Label className="mt-2 flex items-center gap-2">
-              <Checkbox checked={isConfirmed} onCheckedChange={(checked) => setConfirmed(checked === true)} />
+              <Checkbox
+                checked={confirmed === same?.number}
+                onCheckedChange={(checked) => setConfirmed(checked === true ? (same?.number ?? null) : null)}
+              />
               I have checked — this is a separate delivery, continue anyway
             </Label>
           </Alert>

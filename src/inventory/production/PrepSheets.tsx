@@ -1,154 +1,118 @@
-import { zodResolver } from '@hookform/resolvers/zod'
-import { useState } from 'react'
-import { useForm } from 'react-hook-form'
-import { ProductSelect } from '@/catalogue/ProductSelect'
-import { packCost } from '@/catalogue/recipes/recipeCosts'
+import { useQuery } from '@tanstack/react-query'
+import { useMemo, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { newId } from '@/shared/ids'
-import { figure, money } from '@/shared/officeText'
+import { count, dateTime } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { EmptyState } from '@/ui/EmptyState'
-import { NumberField } from '@/ui/NumberField'
-import { PageHeader } from '@/ui/PageHeader'
-import { FormLines, type LineColumn } from '@/ui/record/FormLines'
-import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
+import { LoadError } from '@/ui/LoadError'
+import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
-import { State } from '@/ui/State'
+import { Skeleton } from '@/ui/Skeleton'
+import { PrepSheetForm } from './PrepSheetForm'
 import {
+  createPrepSheet,
   PREP_SHEET_TYPES,
-  type PrepLine,
   type PrepSheet,
-  prepLinesSchema,
-  savePrepSheet,
-  varianceCost,
-  varianceOf,
+  prepSheetsOf,
+  readPrepSheet,
+  sheetTypeLabel,
 } from './prepSheets'
 
-const QUANTITIES = [
-  { name: 'opening_qty', label: 'Opening' },
-  { name: 'prepared_qty', label: 'Prepared' },
-  { name: 'issued_qty', label: 'Issued' },
-  { name: 'wasted_qty', label: 'Wasted' },
-  { name: 'closing_qty', label: 'Closing' },
-] as const
-
-const COLUMNS: LineColumn<PrepLine>[] = [
-  {
-    name: 'product_id',
-    label: 'Product',
-    field: (field, _line, change) => (
-      <ProductSelect
-        {...field}
-        placeholder="Product"
-        onProduct={(product) => change({ unit_cost: packCost(product) })}
-      />
-    ),
-  },
-  ...QUANTITIES.map(
-    ({ name, label }): LineColumn<PrepLine> => ({
-      name,
-      label,
-      width: 76,
-      numeric: true,
-      field: (field) => <NumberField {...field} min={0} decimals={3} trimZeros placeholder="0" />,
-    }),
-  ),
-  {
-    label: 'Variance',
-    width: 76,
-    numeric: true,
-    text: (line) => {
-      const variance = varianceOf(line)
-      if (variance === 0) return '0'
-      return <State needs="now">{variance > 0 ? `+${figure(variance)}` : figure(variance)}</State>
-    },
-  },
-  { label: 'Cost', width: 84, numeric: true, text: (line) => money(varianceCost(line)) },
-]
-
-const EMPTY = {
-  product_id: '',
-  opening_qty: null,
-  prepared_qty: null,
-  issued_qty: null,
-  wasted_qty: null,
-  closing_qty: null,
-  unit_cost: 0,
+export default function PrepSheetsPage() {
+  const { id, close } = useOpenRecord()
+  return id ? <Opened key={id} id={id} onClose={close} /> : <Sheets />
 }
 
-export default function PrepSheetsPage() {
-  const { tenantId, branchId } = usePortalContext().context
-  const [type, setType] = useState(PREP_SHEET_TYPES[0]!.value)
-  const [sheet, setSheet] = useState<PrepSheet | null>(null)
-  const { mutate, isPending } = useSave((created: PrepSheet) => savePrepSheet(created, []), {
-    success: 'Sheet created — add items below',
-    failure: 'Failed to create sheet',
-    onSaved: (_, created) => setSheet(created),
+function Opened({ id, onClose }: { id: string; onClose: () => void }) {
+  const { data, error, refetch } = useQuery({
+    queryKey: ['prep_sheets', 'one', id],
+    queryFn: () => readPrepSheet(id),
+    // Its form begins with what stands there now, and not with what stood there when it was last open.
+    gcTime: 0,
   })
-  function create() {
-    if (tenantId && branchId) {
-      mutate({ id: newId(), tenantId, branchId, type, startedAt: new Date().toISOString() })
-    }
-  }
-  return (
-    <>
-      <PageHeader
-        title="Prep & Count Sheets"
-        actions={
-          <>
-            <Select
-              aria-label="Kind of sheet"
-              className="w-48 max-sm:w-36"
-              options={PREP_SHEET_TYPES}
-              value={type}
-              disabled={sheet !== null}
-              onValueChange={setType}
-            />
-            <Button disabled={sheet !== null || isPending} onClick={create}>
-              New Sheet
-            </Button>
-          </>
-        }
+  if (data) return <PrepSheetForm sheet={data} />
+  if (data === null) {
+    return (
+      <EmptyState
+        title="This sheet is not here"
+        description="It was deleted, or it belongs to a place that isn’t yours."
+        action={{ label: 'All sheets', onClick: onClose }}
       />
-      {sheet ? (
-        <Sheet sheet={sheet} />
-      ) : (
-        <EmptyState
-          title="Daily portioning tracker"
-          description="What was there at opening, what was prepared, issued and wasted, and what is left at closing. It changes no stock."
-        />
-      )}
-    </>
+    )
+  }
+  return error ? (
+    <LoadError what="The sheet" error={error} onRetry={refetch} />
+  ) : (
+    <Skeleton className="h-64" />
   )
 }
 
-function Sheet({ sheet }: { sheet: PrepSheet }) {
-  const form = useForm<{ items: PrepLine[] }>({
-    resolver: zodResolver(prepLinesSchema),
-    defaultValues: { items: [] },
+const COLUMNS: DataColumn<PrepSheet>[] = [
+  {
+    key: 'sheet_type',
+    header: 'Sheet',
+    sortable: false,
+    cell: ({ sheet_type }) => sheetTypeLabel(sheet_type),
+  },
+  {
+    key: 'created_at',
+    header: 'Begun',
+    width: 180,
+    hideOnPhone: true,
+    cell: ({ created_at }) => dateTime(created_at),
+  },
+  {
+    key: 'items',
+    header: 'Items',
+    width: 90,
+    numeric: true,
+    sortable: false,
+    cell: ({ items }) => count(items[0]?.count ?? 0),
+  },
+]
+
+function Sheets() {
+  const { tenantId = '', branchId = '' } = usePortalContext().context
+  const { open } = useOpenRecord()
+  const [type, setType] = useState(PREP_SHEET_TYPES[0]!.value)
+  const { mutate, isPending } = useSave(() => createPrepSheet({ tenantId, branchId }, type), {
+    success: 'Sheet created — add items below',
+    failure: 'Failed to create sheet',
+    refresh: ['prep_sheets'],
+    onSaved: open,
   })
-  const { letGo } = useLeaveGuard(form.formState.isDirty)
-  const { mutate, isPending } = useSave((items: PrepLine[]) => savePrepSheet(sheet, items), {
-    success: (_, items) => `Prep sheet saved: ${items.length === 1 ? '1 item' : `${items.length} items`}`,
-    failure: 'Save failed',
-    onSaved(_, items) {
-      // Somebody may have typed on meanwhile.
-      form.reset({ items }, { keepValues: true })
-      letGo()
-    },
-  })
-  const items = form.watch('items')
-  const cost = items.reduce((sum, line) => sum + varianceCost(line), 0)
   return (
-    <form className="grid gap-4" noValidate onSubmit={form.handleSubmit((values) => mutate(values.items))}>
-      <FormLines control={form.control} name="items" empty={EMPTY} columns={COLUMNS} />
-      <div className="flex items-center justify-end gap-4">
-        {cost > 0 && <State needs="now">{`Variance Cost: ${money(cost)}`}</State>}
-        <Button type="submit" disabled={isPending || items.length === 0}>
-          {isPending ? 'Saving...' : 'Save Sheet'}
-        </Button>
-      </div>
-    </form>
+    <DataTable
+      title="Prep & Count Sheets"
+      source={useMemo(() => prepSheetsOf(branchId), [branchId])}
+      columns={COLUMNS}
+      filters={[
+        { key: 'sheet_type', label: 'Sheet', kind: 'choice', options: PREP_SHEET_TYPES },
+        { key: 'created_at', label: 'Begun', kind: 'days' },
+      ]}
+      defaultSort={{ key: 'created_at', direction: 'desc' }}
+      onRowClick={({ id }) => open(id)}
+      empty={{
+        title: 'Daily portioning tracker',
+        description:
+          'What was there at opening, what was prepared, issued and wasted, and what is left at closing. It changes no stock.',
+      }}
+      actions={
+        <>
+          <Select
+            aria-label="Kind of sheet"
+            className="w-48 max-sm:w-36"
+            options={PREP_SHEET_TYPES}
+            value={type}
+            onValueChange={setType}
+          />
+          <Button disabled={isPending || !branchId} onClick={() => mutate()}>
+            New Sheet
+          </Button>
+        </>
+      }
+    />
   )
 }

@@ -6,7 +6,7 @@ import {
   readBatchRecipe,
   setProductionBatchStatus,
 } from './batches'
-import { savePrepSheet, varianceCost, varianceOf } from './prepSheets'
+import { createPrepSheet, readPrepSheet, savePrepLines, varianceCost, varianceOf } from './prepSheets'
 
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
 vi.mock('@/core/backendClient', () => core)
@@ -106,26 +106,32 @@ it('takes tomatoes for a batch of sauce and brings the sauce, unless it is rejec
   expect(await shelf()).toEqual({ ...before, Sauce: 0 })
 })
 
-it('replaces what a prep sheet held when it is saved again', async () => {
+it('keeps what others have written on a prep sheet, and changes what was typed', async () => {
   const { place, product } = await newKitchen()
-  const line = {
+  const lineOf = async (name: string) => ({
     id: crypto.randomUUID(),
-    product_id: await product('Chips', 'kg', 3.5),
+    product_id: await product(name, 'kg', 3.5),
     opening_qty: 10,
     prepared_qty: 5,
     issued_qty: 8,
     wasted_qty: 1,
-    closing_qty: 4,
+    closing_qty: null,
     unit_cost: 3.5,
-  }
-  expect([varianceOf(line), varianceCost(line)]).toEqual([2, 7])
-  const sheet = { ...place, id: crypto.randomUUID(), type: 'prep', startedAt: new Date().toISOString() }
-  await savePrepSheet(sheet, [])
-  await savePrepSheet(sheet, [line])
-  await savePrepSheet(sheet, [{ ...line, closing_qty: null }])
-  const stored = await query(
-    'select closing_qty::float, prepared_qty::float from prep_sheet_items where prep_sheet_id = $1',
-    sheet.id,
-  )
-  expect(stored).toEqual([{ closing_qty: 0, prepared_qty: 5 }])
+  })
+  const chips = await lineOf('Chips')
+  const atClosing = { ...chips, closing_qty: 4 }
+  expect([varianceOf(atClosing), varianceCost(atClosing)]).toEqual([2, 7])
+  const id = await createPrepSheet(place, 'prep')
+  await savePrepLines(id, [chips], [])
+  const morning = (await readPrepSheet(id))!.items
+  expect(morning).toEqual([{ ...chips, closing_qty: 0 }])
+
+  // Both have opened it in the morning.
+  const beans = await lineOf('Beans')
+  await savePrepLines(id, [atClosing], morning)
+  await savePrepLines(id, [...morning, beans], morning)
+  const evening = (await readPrepSheet(id))!.items
+  expect(evening).toEqual([{ ...beans, closing_qty: 0 }, atClosing])
+  await savePrepLines(id, [atClosing], evening)
+  expect((await readPrepSheet(id))!.items).toEqual([atClosing])
 })

@@ -1,6 +1,9 @@
+import { backendClient } from '@/core/backendClient'
 import type { Place } from '@/core/place'
-import { insertWithLines } from '@/core/writes'
+import { reachedRow } from '@/core/writes'
+import { newId } from '@/shared/ids'
 import { z } from '@/shared/zod'
+import type { RowOf } from '@/ui/DataTable'
 
 export const PREP_SHEET_TYPES = [
   { value: 'prep', label: 'Prep Sheet (Daily)' },
@@ -39,35 +42,84 @@ export function varianceOf(line: Omit<PrepLine, 'id' | 'product_id' | 'unit_cost
 
 export const varianceCost = (line: PrepLine): number => Math.abs(varianceOf(line)) * line.unit_cost
 
-export interface PrepSheet extends Pick<Place, 'tenantId' | 'branchId'> {
-  id: string
-  type: string
-  startedAt: string
+type KitchenPlace = Pick<Place, 'tenantId' | 'branchId'>
+
+export async function createPrepSheet({ tenantId, branchId }: KitchenPlace, type: string): Promise<string> {
+  const id = newId()
+  await backendClient
+    .from('prep_sheets')
+    .insert({ id, tenant_id: tenantId, branch_id: branchId, sheet_type: type })
+    .throwOnError()
+  return id
 }
 
-/** The sheet as it stands: saved again, it replaces what was saved before. */
-export const savePrepSheet = (sheet: PrepSheet, lines: readonly PrepLine[]) =>
-  insertWithLines(
-    {
-      table: 'prep_sheets',
-      row: {
-        id: sheet.id,
-        tenant_id: sheet.tenantId,
-        branch_id: sheet.branchId,
-        sheet_type: sheet.type,
-        created_at: sheet.startedAt,
-      },
-    },
-    {
-      table: 'prep_sheet_items',
-      rows: lines.map((line) => ({
-        ...line,
-        prep_sheet_id: sheet.id,
-        opening_qty: line.opening_qty ?? 0,
-        prepared_qty: line.prepared_qty ?? 0,
-        issued_qty: line.issued_qty ?? 0,
-        wasted_qty: line.wasted_qty ?? 0,
-        closing_qty: line.closing_qty ?? 0,
-      })),
-    },
-  )
+export const prepSheetsOf = (branchId: string) => () =>
+  backendClient
+    .from('prep_sheets')
+    .select('id, sheet_type, created_at, items:prep_sheet_items(count)')
+    .eq('branch_id', branchId)
+
+export type PrepSheet = RowOf<ReturnType<typeof prepSheetsOf>>
+
+export const sheetTypeLabel = (type: string | null) =>
+  PREP_SHEET_TYPES.find(({ value }) => value === type)?.label ?? type ?? 'Sheet'
+
+const LINE_COLUMNS =
+  'id, product_id, opening_qty, prepared_qty, issued_qty, wasted_qty, closing_qty, unit_cost' as const
+
+/** With its lines by the name of their products. Null where there is none, or none that is one's own. */
+export async function readPrepSheet(id: string) {
+  const { data } = await backendClient
+    .from('prep_sheets')
+    .select(`id, sheet_type, created_at, items:prep_sheet_items(${LINE_COLUMNS}, products(name))`)
+    .eq('id', id)
+    .maybeSingle()
+    .throwOnError()
+  if (!data) return null
+  const items = data.items
+    .toSorted((one, other) => (one.products?.name ?? '').localeCompare(other.products?.name ?? ''))
+    .map(({ products: _, unit_cost, ...line }): PrepLine => ({ ...line, unit_cost: unit_cost ?? 0 }))
+  return { ...data, items }
+}
+
+export type OpenPrepSheet = NonNullable<Awaited<ReturnType<typeof readPrepSheet>>>
+
+const rowOf = (sheetId: string, line: PrepLine) => ({
+  id: line.id,
+  prep_sheet_id: sheetId,
+  product_id: line.product_id,
+  opening_qty: line.opening_qty ?? 0,
+  prepared_qty: line.prepared_qty ?? 0,
+  issued_qty: line.issued_qty ?? 0,
+  wasted_qty: line.wasted_qty ?? 0,
+  closing_qty: line.closing_qty ?? 0,
+  unit_cost: line.unit_cost,
+})
+
+/**
+ * One opens a sheet in the morning and another closes it at night, or both have it open: what this one has left as it was
+ * isn't written, so that the other's lines stay.
+ */
+export async function savePrepLines(
+  sheetId: string,
+  lines: readonly PrepLine[],
+  before: readonly PrepLine[],
+): Promise<void> {
+  const textOf = (line: PrepLine) => JSON.stringify(rowOf(sheetId, line))
+  const known = new Set(before.map(textOf))
+  const changed = lines.filter((line) => !known.has(textOf(line)))
+  if (changed.length > 0) {
+    const { data } = await backendClient
+      .from('prep_sheet_items')
+      .upsert(changed.map((line) => rowOf(sheetId, line)))
+      .select('id')
+      .throwOnError()
+    reachedRow(data)
+  }
+  const kept = new Set(lines.map(({ id }) => id))
+  const removed = before.flatMap(({ id }) => (kept.has(id) ? [] : [id]))
+  if (removed.length > 0) {
+    // Somebody else may have taken them off already.
+    await backendClient.from('prep_sheet_items').delete().in('id', removed).select('id').throwOnError()
+  }
+}

@@ -28,17 +28,15 @@ export default function ProductionPage() {
 
   return (
     <>
-      {TABS.length > 1 && (
-        <Tabs value={key} onValueChange={go} className="shrink-0 print:hidden">
-          <TabsList>
-            {TABS.map(({ key, label }) => (
-              <TabsTrigger key={key} value={key}>
-                {label}
-              </TabsTrigger>
-            ))}
-          </TabsList>
-        </Tabs>
-      )}
+      <Tabs value={key} onValueChange={go} className="shrink-0 print:hidden">
+        <TabsList>
+          {TABS.map(({ key, label }) => (
+            <TabsTrigger key={key} value={key}>
+              {label}
+            </TabsTrigger>
+          ))}
+        </TabsList>
+      </Tabs>
       <Suspense fallback={<PageSkeleton />}>
         <Content />
       </Suspense>

@@ -8,7 +8,7 @@ export default [
     icon: BookOpen,
     portals: ['branch'],
     menuOption: 'ops.production',
-    words: 'ingredients bom cost manufacture',
+    words: 'ingredients bom cost manufacturing production batches',
     load: () => import('./ProductionPage'),
   }),
   officePage({

@@ -8,7 +8,7 @@ import {
   type Tenant,
 } from '../../../backend/testing'
 import { exchangePlaces } from '../menus/order'
-import { recipeCost } from './recipeCosts'
+import { packCost, recipeCost } from './recipeCosts'
 import {
   addComponent,
   cloneRecipe,
@@ -136,4 +136,9 @@ it('gives the operator the recipes of one company, and a branch no right to chan
   core.backendClient = await clientFor(backend, other.people.branch_manager)
   await expect(cloneRecipe((await readBook(other.id)).recipes.get(dish)!, part)).rejects.toThrow()
   core.backendClient = owner
+})
+
+it('takes the selling price for the cost only where none is recorded', () => {
+  const costs = [12, 0, null].map((cost_excl) => packCost({ base_price: 20, cost_excl }))
+  expect(costs).toEqual([12, 20, 20])
 })

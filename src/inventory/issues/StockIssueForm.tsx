@@ -1,4 +1,5 @@
 import { ProductSelect } from '@/catalogue/ProductSelect'
+import { packCost } from '@/catalogue/recipes/recipeCosts'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { day } from '@/shared/officeText'
@@ -21,7 +22,6 @@ import {
   type StockIssue,
   stockIssueSchema,
   typeLabel,
-  unitCost,
 } from './stockIssues'
 
 type Item = FormValues<typeof stockIssueSchema>['items'][number]
@@ -34,7 +34,7 @@ const COLUMNS: LineColumn<Item>[] = [
       <ProductSelect
         {...field}
         placeholder="Product"
-        onProduct={(product) => change({ unit_cost: unitCost(product) })}
+        onProduct={(product) => change({ unit_cost: packCost(product) })}
       />
     ),
   },

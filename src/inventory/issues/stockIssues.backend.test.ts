@@ -1,6 +1,6 @@
 import { afterAll, expect, it, vi } from 'vitest'
 import { clientFor, newTenant, startTestBackend } from '../../../backend/testing'
-import { createStockIssue, issueStock, readStockIssue, unitCost } from './stockIssues'
+import { createStockIssue, issueStock, readStockIssue } from './stockIssues'
 
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
 vi.mock('@/core/backendClient', () => core)
@@ -38,10 +38,4 @@ it('writes the lines that name a product, at cost, and issues them once', async 
     tenant.branchId,
   ])
   expect(stock.rows).toEqual([{ quantity: -2 }])
-})
-
-it('takes the selling price for the cost only where none is recorded', () => {
-  const product = { base_price: 20 } as Parameters<typeof unitCost>[0]
-  const costs = [12, 0, null].map((cost_excl) => unitCost({ ...product, cost_excl }))
-  expect(costs).toEqual([12, 20, 20])
 })

@@ -1,7 +1,7 @@
-import type { ProductChoice } from '@/catalogue/productChoices'
 import { backendClient } from '@/core/backendClient'
 import type { PartialPlace } from '@/core/place'
 import { insertWithLines, updateExpected } from '@/core/writes'
+import { timeDocumentNumber } from '@/shared/ids'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 
@@ -55,12 +55,6 @@ export const stockIssueSchema = z.object({
   ),
 })
 
-/** What a unit is worth that leaves the shelf. Without a recorded cost that is its selling price. */
-export const unitCost = ({ cost_excl, base_price }: ProductChoice): number =>
-  cost_excl && cost_excl > 0 ? cost_excl : (base_price ?? 0)
-
-const issueNumber = () => `SI-${Date.now().toString(36).toUpperCase()}`
-
 /** Writes a draft. Lines that name no product are left out, and may be all there are. */
 export const createStockIssue =
   ({ tenantId, branchId }: PartialPlace, userId: string | undefined) =>
@@ -71,7 +65,7 @@ export const createStockIssue =
     return insertWithLines(
       {
         table: 'stock_issues',
-        row: { id, ...place, issue_number: issueNumber(), issued_by: userId, ...fields },
+        row: { id, ...place, issue_number: timeDocumentNumber('SI'), issued_by: userId, ...fields },
       },
       {
         table: 'stock_issue_items',

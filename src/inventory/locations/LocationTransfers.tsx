@@ -25,6 +25,7 @@ import {
   sendLocationTransfer,
   stockLocationsQuery,
 } from './locations'
+import { MovedGoods } from './MovedGoods'
 
 type Branch = Pick<Place, 'tenantId' | 'branchId'>
 
@@ -56,6 +57,7 @@ const STEPS: Record<string, { label: string; take: (id: string) => Promise<unkno
 
 export function LocationTransfers({ place }: { place: Branch }) {
   const [isAdding, setAdding] = useState(false)
+  const [shown, show] = useState<LocationTransfer | null>(null)
   const { mutate, isPending } = useSave(({ id, status }: LocationTransfer) => STEPS[status]!.take(id), {
     success: (_, { status }) => (status === 'draft' ? 'Transfer sent' : 'Stock received'),
     refresh: ['stock_location_transfers', 'location_stock'],
@@ -86,6 +88,7 @@ export function LocationTransfers({ place }: { place: Branch }) {
         source={useMemo(() => locationTransfersOf(place.branchId), [place.branchId])}
         columns={columns}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
+        onRowClick={show}
         empty={{
           title: 'No transfers yet.',
           description: 'Move stock between locations within this branch.',
@@ -100,6 +103,7 @@ export function LocationTransfers({ place }: { place: Branch }) {
       <FormDialog open={isAdding} onClose={() => setAdding(false)} className="sm:max-w-2xl">
         <NewTransfer place={place} />
       </FormDialog>
+      <MovedGoods transfer={shown} onClose={() => show(null)} />
     </>
   )
 }

@@ -75,6 +75,18 @@ export const locationTransfersOf = (branchId: string) => () =>
 
 export type LocationTransfer = RowOf<ReturnType<typeof locationTransfersOf>>
 
+export const locationTransferLines = (transferId: string) => ({
+  queryKey: ['stock_location_transfers', 'lines', transferId],
+  async queryFn() {
+    const { data } = await backendClient
+      .from('stock_location_transfer_lines')
+      .select('id, qty_sent, products(name, sku)')
+      .eq('transfer_id', transferId)
+      .throwOnError()
+    return data.toSorted((one, other) => (one.products?.name ?? '').localeCompare(other.products?.name ?? ''))
+  },
+})
+
 export const locationTransferSchema = z
   .object({
     from_location_id: z.string(),

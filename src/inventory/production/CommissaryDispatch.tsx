@@ -40,6 +40,7 @@ const COLUMNS: DataColumn<Dispatch>[] = [
     hideOnPhone: true,
     cell: ({ store }) => store?.name ?? '—',
   },
+  { key: 'notes', header: 'Notes', searchable: true, sortable: false, hideOnPhone: true },
   {
     key: 'status',
     header: 'Status',

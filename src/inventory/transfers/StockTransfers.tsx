@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
@@ -13,7 +14,13 @@ import { TabbedSections } from '@/ui/TabbedSections'
 import { NewTransfer } from './NewTransfer'
 import { ReceiveTransfer } from './ReceiveTransfer'
 import { TransferItems } from './TransferItems'
-import { activeTransfersOf, completedTransfersOf, itemCount, type Transfer } from './transfers'
+import {
+  activeTransfersOf,
+  completedTransfersOf,
+  countActiveTransfers,
+  itemCount,
+  type Transfer,
+} from './transfers'
 import { useTransferSteps } from './useTransferSteps'
 
 const NUMBER: DataColumn<Transfer> = {
@@ -62,6 +69,7 @@ export const TransferState = ({ status }: Pick<Transfer, 'status'>) => (
 export default function StockTransfersPage() {
   const { tenantId = '' } = usePortalContext().context
   const { id, open, openNew, close, settle } = useOpenRecord()
+  const { data: active } = useQuery({ ...countActiveTransfers(tenantId), enabled: Boolean(tenantId) })
   return (
     <>
       <PageHeader
@@ -75,7 +83,12 @@ export default function StockTransfersPage() {
       />
       <TabbedSections
         tabs={[
-          { value: 'active', label: 'Active', content: <Active tenantId={tenantId} onOpen={open} /> },
+          {
+            value: 'active',
+            label: 'Active',
+            badge: active,
+            content: <Active tenantId={tenantId} onOpen={open} />,
+          },
           { value: 'history', label: 'History', content: <History tenantId={tenantId} onOpen={open} /> },
         ]}
       />

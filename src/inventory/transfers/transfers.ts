@@ -21,8 +21,22 @@ const COLUMNS = `
 const transfersWith = (statuses: string[]) => (tenantId: string) => () =>
   backendClient.from('transfer_headers').select(COLUMNS).eq('tenant_id', tenantId).in('status', statuses)
 
-export const activeTransfersOf = transfersWith(['draft', 'in_transit'])
+const ACTIVE = ['draft', 'in_transit']
+export const activeTransfersOf = transfersWith(ACTIVE)
 export const completedTransfersOf = transfersWith(['received', 'cancelled'])
+
+export const countActiveTransfers = (tenantId: string) => ({
+  queryKey: ['transfer_headers', tenantId, 'active-count'],
+  async queryFn() {
+    const { count } = await backendClient
+      .from('transfer_headers')
+      .select('id', { count: 'exact', head: true })
+      .eq('tenant_id', tenantId)
+      .in('status', ACTIVE)
+      .throwOnError()
+    return count ?? 0
+  },
+})
 
 export type Transfer = RowOf<ReturnType<typeof activeTransfersOf>>
 

@@ -30,7 +30,7 @@ const COLUMNS: DataColumn<Adjustment>[] = [
     searchable: true,
     sortable: false,
     hideOnPhone: true,
-    cell: ({ reason_code, notes }) => reason_code ?? notes ?? '—',
+    cell: ({ reason_code, notes }) => [reason_code, notes].filter(Boolean).join(': ') || '—',
   },
   {
     key: 'person',

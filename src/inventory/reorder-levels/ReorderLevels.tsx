@@ -98,7 +98,8 @@ function columnsFor(changes: LevelChanges, onChange: Change | null): DataColumn<
     {
       key: 'auto_po',
       header: 'Auto PO',
-      width: 90,
+      hint: 'Kept on record. Orders are made by people, from PO Suggestions.',
+      width: 115,
       cell: (row) => (
         <Switch
           aria-label={`Auto PO for ${row.name}`}

@@ -12,6 +12,7 @@ import { State } from '@/ui/State'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { useAddress } from '@/ui/useAddress'
 import { READ_AGAIN_MS } from '../orders/readAgain'
+import { DeliveryDetails } from './DeliveryDetails'
 import { DeliveryOrderForm } from './DeliveryOrderForm'
 import {
   type ListedDelivery,
@@ -40,9 +41,7 @@ const COLUMNS: DataColumn<ListedDelivery>[] = [
     header: 'Driver',
     width: 110,
     hideOnPhone: 'entirely',
-    cell: ({ driver_name, driver_phone }) => (
-      <span title={driver_phone ?? undefined}>{driver_name || '—'}</span>
-    ),
+    cell: ({ driver_name }) => driver_name || '—',
   },
   {
     key: 'status',
@@ -62,6 +61,7 @@ export default function DeliveryOrders() {
   const [params, change] = useAddress()
   const shown = params.get('show') ?? 'all'
   const [isAdding, setAdding] = useState(false)
+  const [opened, open] = useState<string | null>(null)
   const [rejected, reject] = useState<ListedDelivery | null>(null)
   useTableNews(`delivery_orders-${branchId ?? 'all'}`, [
     { table: 'delivery_orders', filter: branchId && `branch_id=eq.${branchId}` },
@@ -94,6 +94,7 @@ export default function DeliveryOrders() {
         error={error}
         onRetry={refetch}
         columns={columns}
+        onRowClick={({ id }) => open(id)}
         searchPlaceholder="Search order, customer, address…"
         file={false}
         toolbar={
@@ -111,6 +112,7 @@ export default function DeliveryOrders() {
           </Button>
         }
       />
+      <DeliveryDetails order={data?.find(({ id }) => id === opened) ?? null} onClose={() => open(null)} />
       <FormDialog open={isAdding} onClose={() => setAdding(false)}>
         <DeliveryOrderForm place={{ tenantId, branchId }} />
       </FormDialog>

@@ -7,6 +7,7 @@ import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
 import { RecordDialog } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { State } from '@/ui/State'
+import { notify } from '@/ui/toast'
 import { IssueStock } from './IssueStock'
 import { StockIssueForm } from './StockIssueForm'
 import { readStockIssue, STOCK_ISSUE_REASONS, stockIssuesOf, typeLabel } from './stockIssues'
@@ -47,8 +48,11 @@ const COLUMNS: DataColumn<Issue>[] = [
   },
 ]
 
+/** Said before somebody has typed an issue that belongs nowhere. */
+const NO_BRANCH = 'No branch selected. Open the branch whose stock is issued.'
+
 export default function StockIssuesPage() {
-  const { tenantId = '' } = usePortalContext().context
+  const { tenantId = '', branchId } = usePortalContext().context
   const { open, openNew } = useOpenRecord()
   return (
     <>
@@ -64,7 +68,7 @@ export default function StockIssuesPage() {
         onRowClick={({ id }) => open(id)}
         empty={{ title: 'No stock issues recorded.' }}
         actions={
-          <Button onClick={openNew}>
+          <Button onClick={() => (branchId ? openNew() : notify.error(NO_BRANCH))}>
             <Plus />
             New Issue
           </Button>

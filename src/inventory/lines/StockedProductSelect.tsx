@@ -5,16 +5,23 @@ import { figure } from '@/shared/officeText'
 import { LookupField, type LookupFieldProps, type LookupOption } from '@/ui/LookupField'
 
 export interface StockedProduct extends ProductChoice {
-  /** What the branch has of it. */
-  onHand: number
+  /** What the branch has of it. Null where its stock is others' to see. */
+  onHand: number | null
 }
 
-export async function searchStockedProducts(
-  tenantId: string,
-  branchId: string,
+interface Stock {
+  tenantId: string
+  branchId: string
+  /** Whoever works at another branch is told nothing about this one's shelves, not that they are empty. */
+  seesStock: boolean
+}
+
+async function searchStockedProducts(
+  { tenantId, branchId, seesStock }: Stock,
   text: string,
 ): Promise<StockedProduct[]> {
   const products = await searchProducts(tenantId, text)
+  if (!seesStock) return products.map((product) => ({ ...product, onHand: null }))
   const { data } = await backendClient
     .from('branch_stock')
     .select('product_id, quantity')
@@ -30,15 +37,14 @@ export async function searchStockedProducts(
 
 interface StockedProductSelectProps
   extends Omit<LookupFieldProps<LookupOption>, 'shown' | 'onChoose' | 'queryKey' | 'search'> {
-  tenantId: string
-  branchId: string
+  stock: Stock
   chosen: StockedProduct | null
   onProduct: (product: StockedProduct | null) => void
 }
 
 /** A product with what a branch has of it, for documents that take goods from there. */
 export function StockedProductSelect(props: StockedProductSelectProps) {
-  const { tenantId, branchId, chosen, onProduct, ...rest } = props
+  const { stock, chosen, onProduct, ...rest } = props
   // A new search begins with what is on the shelf now.
   const [opened] = useState(Date.now)
   return (
@@ -46,13 +52,15 @@ export function StockedProductSelect(props: StockedProductSelectProps) {
       placeholder="Name, code or barcode"
       {...rest}
       shown={chosen?.name ?? ''}
-      queryKey={['branch_stock', 'search', branchId, opened]}
+      queryKey={['branch_stock', 'search', stock.branchId, stock.seesStock, opened]}
       search={async (text) => {
-        const products = await searchStockedProducts(tenantId, branchId, text)
+        const products = await searchStockedProducts(stock, text)
         return products.map((product) => ({
           value: product.id,
           label: product.name,
-          detail: [product.sku, `${figure(product.onHand)} on hand`].filter(Boolean).join(' — '),
+          detail: [product.sku, product.onHand !== null && `${figure(product.onHand)} on hand`]
+            .filter(Boolean)
+            .join(' — '),
           product,
         }))
       }}

@@ -73,11 +73,13 @@ function Items({ transfer, onClose }: { transfer: Transfer; onClose: () => void 
   const { data: lines, error, refetch } = useQuery(transferLinesQuery(transfer.id))
   const { dispatch, isNext, isPending } = useTransferSteps()
   const isDraft = transfer.status === 'draft'
+  /** The destination may say what it needs. The source knows what there is, and sends it. */
+  const isSender = isDraft && isNext(transfer)
   return (
     <>
       <DialogBody className="grid content-start gap-4">
         {transfer.notes && <p className="text-pretty">{transfer.notes}</p>}
-        {isDraft && lines && <AddItem transfer={transfer} lines={lines} />}
+        {isDraft && lines && <AddItem transfer={transfer} lines={lines} isSender={isSender} />}
         {error && <LoadError what="The list of items" error={error} onRetry={refetch} />}
         {!lines && !error && <Skeleton className="h-24" />}
         {lines?.length === 0 && <p className="text-muted-foreground">No items added yet.</p>}
@@ -94,7 +96,7 @@ function Items({ transfer, onClose }: { transfer: Transfer; onClose: () => void 
             </TableHeader>
             <TableBody>
               {lines.map((line) => (
-                <Item key={line.id} line={line} transfer={transfer} isDraft={isDraft} />
+                <Item key={line.id} line={line} transfer={transfer} isDraft={isDraft} isSender={isSender} />
               ))}
             </TableBody>
           </Table>
@@ -104,7 +106,7 @@ function Items({ transfer, onClose }: { transfer: Transfer; onClose: () => void 
         <Button variant="outline" onClick={onClose}>
           Close
         </Button>
-        {isDraft && isNext(transfer) && (
+        {isSender && (
           <Button
             disabled={isPending || !lines?.length}
             onClick={() => dispatch(transfer, { onSuccess: onClose })}
@@ -117,7 +119,13 @@ function Items({ transfer, onClose }: { transfer: Transfer; onClose: () => void 
   )
 }
 
-function AddItem({ transfer, lines }: { transfer: Transfer; lines: readonly TransferLine[] }) {
+interface AddItemProps {
+  transfer: Transfer
+  lines: readonly TransferLine[]
+  isSender: boolean
+}
+
+function AddItem({ transfer, lines, isSender }: AddItemProps) {
   const [product, setProduct] = useState<StockedProduct | null>(null)
   const [quantity, setQuantity] = useState<number | null>(1)
   const field = useRef<HTMLInputElement | null>(null)
@@ -142,21 +150,31 @@ function AddItem({ transfer, lines }: { transfer: Transfer; lines: readonly Tran
         if (product && quantity) mutate({ productId: product.id, quantity, onHand: product.onHand })
       }}
     >
-      <Field label="Product (from source branch stock)" className="max-sm:col-span-2">
+      <Field
+        label={
+          isSender
+            ? 'Product (from source branch stock)'
+            : `Product (${transfer.from_branch?.name ?? 'the source branch'} sends what it has)`
+        }
+        className="max-sm:col-span-2"
+      >
         {(aria) => (
           <StockedProductSelect
             {...aria}
             ref={(element) => {
               field.current = element
             }}
-            tenantId={transfer.tenant_id}
-            branchId={transfer.from_branch_id}
+            stock={{
+              tenantId: transfer.tenant_id,
+              branchId: transfer.from_branch_id,
+              seesStock: isSender,
+            }}
             chosen={product}
             onProduct={setProduct}
           />
         )}
       </Field>
-      <Field label={product ? `Qty (${figure(product.onHand)} on hand)` : 'Qty'}>
+      <Field label={product?.onHand == null ? 'Qty' : `Qty (${figure(product.onHand)} on hand)`}>
         {(aria) => (
           <NumberField
             {...aria}
@@ -179,9 +197,10 @@ interface ItemProps {
   line: TransferLine
   transfer: Transfer
   isDraft: boolean
+  isSender: boolean
 }
 
-function Item({ line, transfer, isDraft }: ItemProps) {
+function Item({ line, transfer, isDraft, isSender }: ItemProps) {
   const { data: units = [] } = useQuery(documentUnitsQuery('transfer', transfer.id))
   const removing = useSave(
     stepOf((id: string) => deleteRow('transfer_lines', id)),
@@ -235,7 +254,7 @@ function Item({ line, transfer, isDraft }: ItemProps) {
           </TableCell>
         )}
       </TableRow>
-      {hasUnits && isDraft && (
+      {hasUnits && isSender && (
         <tr>
           <td colSpan={4} className="border-b py-2">
             <LineUnits

@@ -120,6 +120,14 @@ it('sends nothing empty, and no more than there is; more of a product raises its
   await expect(add(6)).rejects.toThrow('only 5 available')
   expect(await transferLinesQuery(id).queryFn()).toMatchObject([{ quantity_sent: 5 }])
   expect(await readTransfer(id)).toMatchObject({ status: 'draft', lines: [{ count: 1 }] })
+
+  // The destination sees none of the source's shelves. It says what it needs, and the source sends it.
+  const manager = await newPerson(backend, 'branch_manager', { tenantId: tenant.id, branchId: destination })
+  core.backendClient = await clientFor(backend, manager)
+  const lines = await transferLinesQuery(id).queryFn()
+  await addToTransfer(id, lines, { productId: await newProduct(9), quantity: 3, onHand: null })
+  expect(await readTransfer(id)).toMatchObject({ lines: [{ count: 2 }] })
+  await expect(dispatchTransfer(id)).rejects.toThrow('sent by its source')
 })
 
 async function newPhones(...serials: string[]) {

@@ -92,9 +92,9 @@ export type TransferLine = Awaited<ReturnType<ReturnType<typeof transferLinesQue
 export async function addToTransfer(
   transferId: string,
   lines: readonly TransferLine[],
-  { productId, quantity, onHand }: { productId: string; quantity: number; onHand: number },
+  { productId, quantity, onHand }: { productId: string; quantity: number; onHand: number | null },
 ): Promise<void> {
-  if (quantity > onHand) throw new Error(`Insufficient stock: only ${onHand} available`)
+  if (onHand !== null && quantity > onHand) throw new Error(`Insufficient stock: only ${onHand} available`)
   const line = lines.find(({ product_id }) => product_id === productId)
   if (line) return void (await setQuantitySent(line, (line.quantity_sent ?? 0) + quantity))
   await backendClient

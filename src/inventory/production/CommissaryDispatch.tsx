@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { useMayDecide } from '@/backoffice/permissions/useMayDecide'
 import { workingBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { branchOptions } from '@/inventory/transfers/transfers'
@@ -60,6 +61,7 @@ const COLUMNS: DataColumn<Dispatch>[] = [
 
 export default function CommissaryDispatchPage() {
   const { tenantId = '' } = usePortalContext().context
+  const { forCompany: mayDispatch } = useMayDecide(tenantId)
   const [isAdding, setAdding] = useState(false)
   const { mutate, isPending } = useSave(takeNextStep, {
     success: (status) => `Dispatch marked as ${status}`,
@@ -75,6 +77,7 @@ export default function CommissaryDispatchPage() {
         sortable: false,
         csv: false,
         cell: (dispatch) =>
+          mayDispatch &&
           NEXT_STEP[dispatch.status] && (
             <Button size="sm" variant="outline" disabled={isPending} onClick={() => mutate(dispatch)}>
               {NEXT_STEP[dispatch.status]!.label}
@@ -82,7 +85,7 @@ export default function CommissaryDispatchPage() {
           ),
       },
     ],
-    [isPending, mutate],
+    [isPending, mayDispatch, mutate],
   )
   return (
     <>
@@ -96,10 +99,12 @@ export default function CommissaryDispatchPage() {
           description: 'A dispatch says what is on its way and moves no stock. A stock transfer does.',
         }}
         actions={
-          <Button onClick={() => setAdding(true)}>
-            <Plus />
-            New Dispatch
-          </Button>
+          mayDispatch && (
+            <Button onClick={() => setAdding(true)}>
+              <Plus />
+              New Dispatch
+            </Button>
+          )
         }
       />
       <FormDialog open={isAdding} onClose={() => setAdding(false)}>

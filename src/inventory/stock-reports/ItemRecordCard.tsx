@@ -32,7 +32,7 @@ export function ItemRecordCard({ scope }: { scope: StockReportScope }) {
   })
   const movements = data?.movements ?? []
   const unapplied = movements.filter(({ isUnapplied }) => isUnapplied).length
-  const onHand = data?.onHand ?? null
+  const onHandText = data ? (data.onHand === null ? 'No stock record' : figure(data.onHand)) : '—'
   return (
     <StockReport
       title="Stock Item Record Card"
@@ -41,7 +41,7 @@ export function ItemRecordCard({ scope }: { scope: StockReportScope }) {
       figures={[
         { label: 'Movements', value: String(movements.length) },
         { label: 'Net movement (period)', value: figure(movements.at(-1)?.balance ?? 0) },
-        { label: 'On hand now', value: onHand === null ? 'No stock record' : figure(onHand) },
+        { label: 'On hand now', value: onHandText },
         ...(unapplied > 0 ? [{ label: 'Ledger-only rows', value: String(unapplied) }] : []),
       ]}
       columns={COLUMNS}

@@ -5,9 +5,11 @@ import { useMayDecide } from '@/backoffice/permissions/useMayDecide'
 import { workingBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { branchOptions } from '@/inventory/transfers/transfers'
-import { day } from '@/shared/officeText'
+import { dateTime, day } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Facts } from '@/ui/Facts'
 import { FormField } from '@/ui/Form'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordForm } from '@/ui/record/RecordForm'
@@ -63,6 +65,7 @@ export default function CommissaryDispatchPage() {
   const { tenantId = '' } = usePortalContext().context
   const { forCompany: mayDispatch } = useMayDecide(tenantId)
   const [isAdding, setAdding] = useState(false)
+  const [shown, show] = useState<Dispatch | null>(null)
   const { mutate, isPending } = useSave(takeNextStep, {
     success: (status) => `Dispatch marked as ${status}`,
     refresh: ['commissary_transfer_headers'],
@@ -94,6 +97,7 @@ export default function CommissaryDispatchPage() {
         source={useMemo(() => dispatchesOf(tenantId), [tenantId])}
         columns={columns}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
+        onRowClick={show}
         empty={{
           title: 'No commissary dispatches found.',
           description: 'A dispatch says what is on its way and moves no stock. A stock transfer does.',
@@ -110,9 +114,41 @@ export default function CommissaryDispatchPage() {
       <FormDialog open={isAdding} onClose={() => setAdding(false)}>
         <NewDispatch tenantId={tenantId} />
       </FormDialog>
+      <DispatchDetails dispatch={shown} onClose={() => show(null)} />
     </>
   )
 }
+
+interface DispatchDetailsProps {
+  /** Closed without one. */
+  dispatch: Dispatch | null
+  onClose: () => void
+}
+
+/** All that is known of what is on its way stands in the notes, which are longer than a line of the list. */
+const DispatchDetails = ({ dispatch, onClose }: DispatchDetailsProps) => (
+  <Dialog open={dispatch !== null} onOpenChange={(open) => open || onClose()}>
+    <DialogContent aria-describedby={undefined}>
+      <DialogHeader>
+        <DialogTitle>{dispatch?.transfer_number}</DialogTitle>
+      </DialogHeader>
+      <DialogBody>
+        {dispatch && (
+          <Facts
+            className="whitespace-pre-line wrap-anywhere"
+            facts={[
+              { label: 'From', value: dispatch.kitchen?.name ?? '—' },
+              { label: 'To', value: dispatch.store?.name ?? '—' },
+              { label: 'Notes', value: dispatch.notes || '—' },
+              { label: 'Dispatched', value: dateTime(dispatch.dispatched_at) },
+              { label: 'Received', value: dateTime(dispatch.received_at) },
+            ]}
+          />
+        )}
+      </DialogBody>
+    </DialogContent>
+  </Dialog>
+)
 
 function NewDispatch({ tenantId }: { tenantId: string }) {
   const { isDemoMode } = usePortalContext()

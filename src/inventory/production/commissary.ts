@@ -8,7 +8,7 @@ export const dispatchesOf = (tenantId: string) => () =>
   backendClient
     .from('commissary_transfer_headers')
     .select(
-      `id, transfer_number, status, notes, created_at,
+      `id, transfer_number, status, notes, created_at, dispatched_at, received_at,
        kitchen:branches!commissary_transfer_headers_commissary_branch_id_fkey(name),
        store:branches!commissary_transfer_headers_destination_branch_id_fkey(name)`,
     )

@@ -9,7 +9,7 @@ type IssueStockProps = ComponentProps<typeof Button> & { issue: { id: string; is
 export function IssueStock({ issue, ...look }: IssueStockProps) {
   const { mutate, isPending } = useSave(issueStock, {
     success: 'Stock issued — inventory updated',
-    refresh: ['stock_issues', 'branch_stock'],
+    refresh: ['stock_issues', 'branch_stock', 'stock_list'],
   })
   async function ask() {
     const agreed = await confirm({

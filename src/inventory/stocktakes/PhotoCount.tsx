@@ -71,7 +71,8 @@ export function PhotoCount({ stocktake, lines, counting, askWhen }: PhotoCountPr
       setSuggested(rows)
       setTexts(new Map(rows.map((row) => [row.line_no, row.counted_value_expression])))
       setTicked(new Set())
-      notify.success(`OCR complete: ${rows.length} row(s) suggested — please confirm each.`)
+      if (rows.length === 0) failed('No counts found', 'Nothing on this photo belongs to this stocktake.')
+      else notify.success(`OCR complete: ${rows.length} row(s) suggested — please confirm each.`)
     },
     onError(error) {
       const isMissing = /API_KEY|gateway/i.test(error.message)

@@ -79,6 +79,7 @@ export function StockIssueForm({ issue }: { issue: StockIssue | null }) {
           facts={[
             { label: 'Issue Type', value: typeLabel(issue.issue_type) },
             { label: 'Date', value: day(issue.created_at) },
+            { label: 'By', value: issue.issuer?.full_name ?? '—' },
             { label: 'Notes', value: issue.notes ?? 'None' },
           ]}
         />

@@ -28,7 +28,7 @@ export async function readStockIssue(id: string) {
   const { data } = await backendClient
     .from('stock_issues')
     .select(
-      '*, items:stock_issue_items(id, product_id, quantity, unit_cost, reason, products(name, tracking_mode))',
+      '*, issuer:profiles!issued_by(full_name), items:stock_issue_items(id, product_id, quantity, unit_cost, reason, products(name, tracking_mode))',
     )
     .eq('id', id)
     .maybeSingle()

@@ -24,6 +24,7 @@ export function OrderDetails({ order }: { order: PurchaseOrder }) {
             { label: 'Expected', value: day(order.expected_delivery_date) },
             { label: 'Total', value: money(order.total_amount) },
             { label: 'VAT', value: money(order.total_vat) },
+            ...(order.approver ? [{ label: 'Approved by', value: order.approver.full_name }] : []),
           ]}
         />
         {order.notes && <p className="whitespace-pre-line">{order.notes}</p>}

@@ -171,7 +171,7 @@ export async function readPurchaseOrder(id: string) {
   const { data } = await backendClient
     .from('purchase_orders')
     .select(
-      '*, supplier:fin_suppliers(name), lines:purchase_order_items(id, product_id, description, quantity, unit_cost, quantity_received)',
+      '*, supplier:fin_suppliers(name), approver:profiles!approved_by(full_name), lines:purchase_order_items(id, product_id, description, quantity, unit_cost, quantity_received)',
     )
     .eq('id', id)
     .order('created_at', { referencedTable: 'purchase_order_items' })

@@ -1,34 +1,15 @@
-import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { usePortalContext } from '@/core/portal/PortalProvider'
-import { useAuth } from '@/core/session/AuthProvider'
-import { ClientSelect } from '@/sales-documents/clients/ClientSelect'
-import { FormDocumentLines } from '@/sales-documents/lines/DocumentLineEditor'
-import { newDocumentLine } from '@/sales-documents/lines/documentLines'
 import { DocumentRowActions } from '@/sales-documents/paper/DocumentRowActions'
 import { day, money } from '@/shared/officeText'
-import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { DateField } from '@/ui/DateField'
-import { FormField, FormSwitch } from '@/ui/Form'
-import { Input } from '@/ui/Input'
 import { FormDialog } from '@/ui/record/FormDialog'
-import { RecordForm } from '@/ui/record/RecordForm'
-import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
-import { SearchSelect } from '@/ui/SearchSelect'
 import { State } from '@/ui/State'
 import type { BookProps } from '../ledger/books'
-import {
-  type CreditNote,
-  createCreditNote,
-  creditableInvoicesOf,
-  creditNoteSchema,
-  creditNotesOf,
-  postCreditNote,
-} from './creditNotes'
+import { CreditNoteForm } from './CreditNoteForm'
+import { type CreditNote, creditNotesOf, postCreditNote } from './creditNotes'
 
 const STATES: Record<string, string> = { draft: 'Draft', posted: 'Posted', cancelled: 'Cancelled' }
 
@@ -160,82 +141,5 @@ function PostButton({ id }: { id: string }) {
     <Button size="sm" variant="outline" disabled={isPending} onClick={() => mutate()}>
       {isPending ? 'Posting…' : 'Post to GL'}
     </Button>
-  )
-}
-
-function CreditNoteForm({ bookId }: { bookId: string }) {
-  const { context: place } = usePortalContext()
-  const { user } = useAuth()
-  const [record] = useState(() => ({ credit_date: sastDateString(), lines: [newDocumentLine()] }))
-  const form = useRecordForm({
-    schema: creditNoteSchema,
-    record,
-    save: createCreditNote({ bookId, place, userId: user?.id }),
-    success: 'Credit note created',
-    refresh: ['credit_notes'],
-  })
-  const { control } = form
-  const clientId = form.watch('customer_id') ?? ''
-  const { data: invoices = [] } = useQuery(creditableInvoicesOf(bookId, clientId))
-  return (
-    <RecordForm form={form} title="New Credit Note" saveLabel="Create Credit Note" savingLabel="Creating…">
-      <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
-        <FormField control={control} name="customer_id" label="Customer" required>
-          {({ onValueChange, ...field }) => (
-            <ClientSelect
-              {...field}
-              tenantId={place.tenantId ?? ''}
-              onValueChange={(chosen) => {
-                onValueChange(chosen)
-                form.setValue('original_invoice_id', '')
-              }}
-            />
-          )}
-        </FormField>
-        <FormField control={control} name="credit_date" label="Date" required>
-          {(field) => <DateField {...field} />}
-        </FormField>
-        <FormField control={control} name="original_invoice_id" label="Original Invoice (optional)">
-          {(field) => (
-            <SearchSelect
-              {...field}
-              placeholder={clientId ? 'Select invoice' : 'Select a customer first'}
-              options={[
-                { value: '', label: 'None' },
-                ...invoices.map(({ id, invoice_number, total_amount }) => ({
-                  value: id,
-                  label: `${invoice_number} — ${money(total_amount)}`,
-                })),
-              ]}
-            />
-          )}
-        </FormField>
-        <FormField control={control} name="notes" label="Notes">
-          {(field) => <Input {...field} />}
-        </FormField>
-      </div>
-      {/* Stock belongs to a branch. */}
-      {place.branchId ? (
-        <FormSwitch
-          control={control}
-          name="goods_came_back"
-          label="Goods came back"
-          hint={`They are in the stock of ${place.branchName} again once the credit note is posted.`}
-        />
-      ) : (
-        <p className="text-muted-foreground">
-          If goods came back, open the branch that has them and write the credit note there.
-        </p>
-      )}
-      <FormDocumentLines
-        control={control}
-        name="lines"
-        tenantId={place.tenantId ?? ''}
-        branchId={place.branchId}
-        allowSerials={form.watch('goods_came_back') && clientId !== ''}
-        returnedBy={clientId}
-        showTopAddButtons={false}
-      />
-    </RecordForm>
   )
 }

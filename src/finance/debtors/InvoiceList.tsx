@@ -1,6 +1,8 @@
 import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { InvoiceCreateDialog } from '@/sales-documents/invoices/InvoiceCreateDialog'
+import { copyOfInvoice, creditOfInvoice } from '@/sales-documents/invoices/invoices'
+import type { DocumentLine } from '@/sales-documents/lines/documentLines'
 import { DocumentRowActions } from '@/sales-documents/paper/DocumentRowActions'
 import { buildTaxInvoiceDoc, printTaxInvoice } from '@/sales-documents/paper/printDocument'
 import { day, money } from '@/shared/officeText'
@@ -9,8 +11,12 @@ import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Facts } from '@/ui/Facts'
+import { FormDialog } from '@/ui/record/FormDialog'
+import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import type { BookProps } from '../ledger/books'
+import { CreditNoteForm } from './CreditNoteForm'
+import type { CreditedInvoice } from './creditNotes'
 import { AGE_LABELS, balanceOf, type Invoice, type InvoiceFilter, invoicesOf } from './debtors'
 import { useClientCard } from './useClientCard'
 
@@ -82,7 +88,24 @@ interface InvoiceListProps extends BookProps {
 export function InvoiceList({ bookId, tenantId, filter, onFilterChange }: InvoiceListProps) {
   const [today] = useState(() => sastDateString())
   const [opened, open] = useState<Invoice | null>(null)
-  const [isCreating, setCreating] = useState(false)
+  /** What a new one begins with: nothing, or what an earlier one had. */
+  const [begun, begin] = useState<{ clientId?: string; lines?: DocumentLine[] } | null>(null)
+  const [credited, setCredited] = useState<CreditedInvoice | null>(null)
+  const { mutate: copy } = useSave(
+    async ({ id, customer_id }: Invoice) => ({
+      clientId: customer_id ?? undefined,
+      lines: await copyOfInvoice(id),
+    }),
+    { onSaved: begin },
+  )
+  const { mutate: credit } = useSave(
+    async ({ id, customer_id }: Invoice) => ({
+      customer_id,
+      original_invoice_id: id,
+      lines: await creditOfInvoice(id),
+    }),
+    { onSaved: setCredited },
+  )
   const columns = useMemo(
     (): DataColumn<Invoice>[] => [
       ...COLUMNS,
@@ -103,13 +126,18 @@ export function InvoiceList({ bookId, tenantId, filter, onFilterChange }: Invoic
             buyerEmail={invoice.client?.email}
             refresh={['sales_invoices']}
             onView={() => open(invoice)}
+            // What was sold at a till is sold and given back there.
+            onDuplicate={invoice.client_sale_id ? undefined : () => copy(invoice)}
+            onCreditNote={
+              invoice.client_sale_id || invoice.status === 'cancelled' ? undefined : () => credit(invoice)
+            }
             onPrint={printTaxInvoice}
             buildA4Doc={buildTaxInvoiceDoc}
           />
         ),
       },
     ],
-    [tenantId],
+    [tenantId, copy, credit],
   )
   const narrowed = [
     filter.clientId && 'One client',
@@ -138,20 +166,25 @@ export function InvoiceList({ bookId, tenantId, filter, onFilterChange }: Invoic
                 </Button>
               </>
             )}
-            <Button size="sm" onClick={() => setCreating(true)}>
+            <Button size="sm" onClick={() => begin({})}>
               <Plus />
               New Invoice
             </Button>
           </>
         }
       />
-      {isCreating && (
+      {begun && (
         <InvoiceCreateDialog
           bookId={bookId}
-          onClose={() => setCreating(false)}
-          onCreated={() => setCreating(false)}
+          seedCustomerId={begun.clientId}
+          seedLines={begun.lines}
+          onClose={() => begin(null)}
+          onCreated={() => begin(null)}
         />
       )}
+      <FormDialog open={credited !== null} onClose={() => setCredited(null)} className="sm:max-w-6xl">
+        {credited && <CreditNoteForm bookId={bookId} invoice={credited} />}
+      </FormDialog>
       <InvoiceDetails invoice={opened} onClose={() => open(null)} />
     </>
   )

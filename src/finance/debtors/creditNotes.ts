@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import type { PartialPlace } from '@/core/place'
 import { insertWithLines } from '@/core/writes'
-import { documentLinesSchema, writtenLines } from '@/sales-documents/lines/documentLines'
+import { type DocumentLine, documentLinesSchema, writtenLines } from '@/sales-documents/lines/documentLines'
 import { saveDocumentLineUnits } from '@/sales-documents/lines/documentLineUnits'
 import { computeDocumentTotals, computeLineTotals } from '@/sales-documents/lines/lineTotals'
 import { z } from '@/shared/zod'
@@ -46,6 +46,12 @@ export const creditNoteSchema = z.object({
   notes: z.string().check(z.trim()),
   lines: documentLinesSchema,
 })
+
+export interface CreditedInvoice {
+  customer_id: string | null
+  original_invoice_id: string
+  lines: DocumentLine[]
+}
 
 interface CreditNotePlace {
   bookId: string

@@ -1,7 +1,7 @@
 import { afterAll, expect, it, vi } from 'vitest'
 import { insert as insertInto, openBook } from '../../../backend/schema/openSchema'
 import { clientFor, newTenant, startTestBackend } from '../../../backend/testing'
-import { createInvoice } from '../../sales-documents/invoices/invoices'
+import { createInvoice, creditOfInvoice } from '../../sales-documents/invoices/invoices'
 import { newDocumentLine } from '../../sales-documents/lines/documentLines'
 import { addDays, sastDateString } from '../../shared/tradingDay'
 import { UNALLOCATED } from './ageing'
@@ -118,4 +118,53 @@ it('takes back the very unit that a client bought', async () => {
     [unitId, clientId, invoiceId],
   )
   expect(rows).toEqual([{ status: 'in_stock', client_id: null, invoice: 'paid', credited: 115, owed: 0 }])
+})
+
+it('credits an invoice to the cent, also one for a part of a discounted order', async () => {
+  const { tenant, bookId, clientId } = await openClient()
+  const { id: tenantId, branchId, people } = tenant
+  const invoice_id = await insert('sales_invoices', {
+    book_id: bookId,
+    branch_id: branchId,
+    customer_id: clientId,
+    total_amount: 45.5 + 31.05,
+  })
+  const sold = { tenant_id: tenantId, invoice_id, vat_rate: 15 }
+  // The rounding of the whole order stands with this part of it.
+  await insert('sales_invoice_lines', {
+    ...sold,
+    description: 'Honey',
+    quantity: 1,
+    unit_price_excl: 39.57,
+    line_total_excl: 39.56,
+    vat_amount: 5.94,
+  })
+  await insert('sales_invoice_lines', {
+    ...sold,
+    description: 'Bread',
+    quantity: 3,
+    unit_price_excl: 10,
+    discount_percent: 10,
+    line_total_excl: 27,
+    vat_amount: 4.05,
+  })
+  const id = crypto.randomUUID()
+  const values = {
+    customer_id: clientId,
+    credit_date: sastDateString(),
+    original_invoice_id: invoice_id,
+    goods_came_back: false,
+    notes: '',
+    lines: await creditOfInvoice(invoice_id),
+  }
+  await createCreditNote({ bookId, place: { tenantId, branchId }, userId: people.branch_manager.id })({
+    id,
+    values,
+  })
+  await postCreditNote(id)
+  const { rows } = await backend.context.db.query(
+    'select amount::float as amount, internal.client_outstanding($2)::float as owed from credit_notes where id = $1',
+    [id, clientId],
+  )
+  expect(rows).toEqual([{ amount: 76.55, owed: 0 }])
 })

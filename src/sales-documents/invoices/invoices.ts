@@ -3,6 +3,7 @@ import type { PartialPlace } from '@/core/place'
 import { callServerFunction } from '@/core/serverFunctions'
 import { addDays } from '@/shared/tradingDay'
 import type { Client } from '../clients/clients'
+import { copyOfLine } from '../lines/copiedLines'
 import { type DocumentLine, writtenLines } from '../lines/documentLines'
 import { nextNumber } from '../nextNumber'
 
@@ -47,6 +48,31 @@ export function createInvoice(invoice: NewInvoice, override: boolean) {
       batch_id: line.batch_id,
     })),
     override,
+  })
+}
+
+async function readInvoiceLines(id: string) {
+  const { data } = await backendClient
+    .from('sales_invoice_lines')
+    .select('*, product:products(tracking_mode, sku)')
+    .eq('invoice_id', id)
+    .order('line_no')
+    .throwOnError()
+  return data
+}
+
+export const copyOfInvoice = async (id: string) => (await readInvoiceLines(id)).map(copyOfLine)
+
+/**
+ * What a credit note gives back of an invoice. Its lines come to the very cent that was charged, discounts and the parts of
+ * an order included: a cent more would be refused.
+ */
+export async function creditOfInvoice(id: string): Promise<DocumentLine[]> {
+  const lines = await readInvoiceLines(id)
+  return lines.map((line) => {
+    const charged = (line.line_total_excl ?? 0) + (line.vat_amount ?? 0)
+    const vat = 1 + (line.vat_rate ?? 0) / 100
+    return copyOfLine({ ...line, unit_price_excl: charged / vat / line.quantity, discount_percent: 0 })
   })
 }
 

@@ -10,12 +10,13 @@ import { ClientSelect } from '../clients/ClientSelect'
 import { clientsQuery } from '../clients/clients'
 import { FormDocumentLines } from '../lines/DocumentLineEditor'
 import { newDocumentLine } from '../lines/documentLines'
-import { createSalesOrder, orderSchema } from './salesOrders'
+import { createSalesOrder, type OrderCopy, orderSchema } from './salesOrders'
 
-export function SalesOrderForm({ place }: { place: PartialPlace }) {
+/** `copy` is what an earlier order had. */
+export function SalesOrderForm({ place, copy }: { place: PartialPlace; copy?: OrderCopy }) {
   const tenantId = place.tenantId ?? ''
   const { data: clients = [] } = useQuery(clientsQuery(tenantId))
-  const [record] = useState(() => ({ lines: [newDocumentLine()] }))
+  const [record] = useState(() => copy ?? { lines: [newDocumentLine()] })
   const form = useRecordForm({
     schema: orderSchema,
     record,

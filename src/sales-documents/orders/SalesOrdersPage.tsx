@@ -4,8 +4,10 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
+import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordDialog } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
+import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { DocumentRowActions } from '../paper/DocumentRowActions'
 import { buildSalesOrderDoc, printSalesOrder } from '../paper/printDocument'
@@ -15,9 +17,11 @@ import { OrderSteps } from './OrderSteps'
 import { SalesOrderDetails } from './SalesOrderDetails'
 import { SalesOrderForm } from './SalesOrderForm'
 import {
+  copyOfOrder,
   type Move,
   mayWaitForGoods,
   ORDER_STATUSES,
+  type OrderCopy,
   orderStatusLabel,
   readSalesOrder,
   salesOrdersOf,
@@ -80,6 +84,8 @@ export default function SalesOrdersPage() {
   const { tenantId = '', branchId } = context
   const { open, openNew } = useOpenRecord()
   const [step, setStep] = useState<Step | null>(null)
+  const [copied, setCopied] = useState<OrderCopy | null>(null)
+  const { mutate: copy } = useSave(copyOfOrder, { onSaved: setCopied })
   const columns = useMemo(
     (): DataColumn<Order>[] => [
       ...COLUMNS,
@@ -117,13 +123,14 @@ export default function SalesOrdersPage() {
                 onSelect: () => setStep({ order, move: 'deliver' }),
               },
             ]}
+            onDuplicate={branchId ? () => copy(order.id) : undefined}
             onPrint={printSalesOrder}
             buildA4Doc={buildSalesOrderDoc}
           />
         ),
       },
     ],
-    [],
+    [branchId, copy],
   )
   return (
     <>
@@ -164,6 +171,9 @@ export default function SalesOrdersPage() {
           )
         }
       </RecordDialog>
+      <FormDialog open={copied !== null} onClose={() => setCopied(null)} className="sm:max-w-6xl">
+        {copied && <SalesOrderForm place={context} copy={copied} />}
+      </FormDialog>
       {step && <MoveGoods {...step} onClose={() => setStep(null)} />}
     </>
   )

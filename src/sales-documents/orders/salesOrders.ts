@@ -4,6 +4,7 @@ import { insertWithLines } from '@/core/writes'
 import { sastDateString } from '@/shared/tradingDay'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
+import { copyOfLine } from '../lines/copiedLines'
 import { documentLinesSchema, writtenLines } from '../lines/documentLines'
 import { saveDocumentLineUnits } from '../lines/documentLineUnits'
 import { computeDocumentTotals, computeLineTotals } from '../lines/lineTotals'
@@ -131,6 +132,23 @@ export async function readSalesOrder(id: string) {
     .throwOnError()
   return data
 }
+
+/** What a new order begins with that repeats an earlier one. */
+export async function copyOfOrder(id: string) {
+  const { data: order } = await backendClient
+    .from('sales_orders')
+    .select('client_id, notes, lines:sales_order_lines(*, product:products(tracking_mode, sku))')
+    .eq('id', id)
+    .order('line_no', { referencedTable: 'sales_order_lines' })
+    .single()
+    .throwOnError()
+  return {
+    ...order,
+    lines: order.lines.map((line) => copyOfLine({ ...line, quantity: line.quantity_ordered })),
+  }
+}
+
+export type OrderCopy = Awaited<ReturnType<typeof copyOfOrder>>
 
 export type SalesOrder = NonNullable<Awaited<ReturnType<typeof readSalesOrder>>>
 export type OrderLine = SalesOrder['lines'][number]

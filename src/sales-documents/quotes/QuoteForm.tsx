@@ -13,13 +13,14 @@ import { ClientSelect } from '../clients/ClientSelect'
 import { type Client, clientsQuery } from '../clients/clients'
 import { FormDocumentLines } from '../lines/DocumentLineEditor'
 import { newDocumentLine } from '../lines/documentLines'
-import { createQuote, quoteSchema } from './quotes'
+import { createQuote, type QuoteCopy, quoteSchema } from './quotes'
 
-export function QuoteForm({ place }: { place: PartialPlace }) {
+/** `copy` is what an earlier quote had. */
+export function QuoteForm({ place, copy }: { place: PartialPlace; copy?: QuoteCopy }) {
   const tenantId = place.tenantId ?? ''
   const { user } = useAuth()
   const { data: clients = [] } = useQuery(clientsQuery(tenantId))
-  const [record] = useState(() => ({ lines: [newDocumentLine()] }))
+  const [record] = useState(() => copy ?? { lines: [newDocumentLine()] })
   const clientOf = (clientId: string) => clients.find(({ id }) => id === clientId)
   const form = useRecordForm({
     schema: quoteSchema,

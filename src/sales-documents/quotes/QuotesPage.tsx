@@ -7,6 +7,7 @@ import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
 import type { MenuAction } from '@/ui/menuActions'
 import { FormDialog } from '@/ui/record/FormDialog'
+import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { attempt } from '../attempts'
@@ -14,7 +15,7 @@ import { DocumentRowActions } from '../paper/DocumentRowActions'
 import { buildQuoteDoc, printQuote } from '../paper/printDocument'
 import { DOCUMENT_LISTS, useDocumentStep } from '../salesDocuments'
 import { QuoteForm } from './QuoteForm'
-import { convertQuoteToSalesOrder, markQuote, quotesOf } from './quotes'
+import { convertQuoteToSalesOrder, copyOfQuote, markQuote, type QuoteCopy, quotesOf } from './quotes'
 
 type Quote = RowOf<ReturnType<typeof quotesOf>>
 
@@ -64,8 +65,9 @@ const STATUSES = ['draft', 'sent', 'accepted', 'converted', 'expired'].map((valu
 export default function QuotesPage() {
   const { context } = usePortalContext()
   const { tenantId = '', branchId } = context
-  const [isNew, setNew] = useState(false)
-  const openNew = () => setNew(true)
+  const [opened, setOpened] = useState<QuoteCopy | 'new' | null>(null)
+  const openNew = () => setOpened('new')
+  const copying = useSave(copyOfQuote, { onSaved: setOpened })
   const isPhone = useMediaQuery(PHONE)
   const stepsOf = useQuoteSteps(branchId)
   const actions: DataColumn<Quote> = {
@@ -101,6 +103,7 @@ export default function QuotesPage() {
         buyerEmail={quote.customer_email}
         refresh={DOCUMENT_LISTS}
         next={isPhone ? stepsOf(quote) : undefined}
+        onDuplicate={() => copying.mutate(quote.id)}
         onPrint={printQuote}
         buildA4Doc={buildQuoteDoc}
       />
@@ -125,8 +128,13 @@ export default function QuotesPage() {
           </Button>
         }
       />
-      <FormDialog open={isNew} onClose={() => setNew(false)} className="sm:max-w-6xl" refresh={REFRESH}>
-        <QuoteForm place={context} />
+      <FormDialog
+        open={opened !== null}
+        onClose={() => setOpened(null)}
+        className="sm:max-w-6xl"
+        refresh={REFRESH}
+      >
+        <QuoteForm place={context} copy={opened === 'new' ? undefined : (opened ?? undefined)} />
       </FormDialog>
     </>
   )

@@ -4,6 +4,7 @@ import { insertWithLines, updateExpected } from '@/core/writes'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 import type { Client } from '../clients/clients'
+import { copyOfLine } from '../lines/copiedLines'
 import { documentLinesSchema, writtenLines } from '../lines/documentLines'
 import { saveDocumentLineUnits } from '../lines/documentLineUnits'
 import { computeDocumentTotals, computeLineTotals } from '../lines/lineTotals'
@@ -102,6 +103,26 @@ export async function createQuote(
   })
   return quote
 }
+
+/** What a new quote begins with that repeats an earlier one. It is valid until a day of its own. */
+export async function copyOfQuote(id: string) {
+  const { data: quote } = await backendClient
+    .from('quotes')
+    .select(
+      'client_id, customer_name, customer_email, customer_phone, notes, items:quote_items(*, product:products(tracking_mode, sku))',
+    )
+    .eq('id', id)
+    .order('line_no', { referencedTable: 'quote_items' })
+    .single()
+    .throwOnError()
+  const { items, ...copy } = quote
+  return {
+    ...copy,
+    lines: items.map(({ unit_price, ...item }) => copyOfLine({ ...item, unit_price_excl: unit_price })),
+  }
+}
+
+export type QuoteCopy = Awaited<ReturnType<typeof copyOfQuote>>
 
 /** Only from the status that the user saw: a till may have sold what was quoted meanwhile. */
 export const markQuote = (id: string, from: string, to: 'sent' | 'accepted') =>

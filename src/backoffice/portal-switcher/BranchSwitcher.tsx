@@ -42,7 +42,12 @@ export function BranchSwitcher() {
   return (
     <Menu>
       <MenuTrigger asChild>
-        <Button variant="ghost" size="sm" className="min-w-0 px-2" aria-label={`${name}: switch store`}>
+        <Button
+          variant="ghost"
+          size="sm"
+          className="min-w-0 shrink px-2"
+          aria-label={`${name}: switch store`}
+        >
           <span className="truncate">{name}</span>
           <ChevronsUpDown className="text-muted-foreground" />
         </Button>

@@ -81,7 +81,7 @@ async function seedClients(sql: Sql): Promise<void> {
     `insert into quotes (
        id, tenant_id, branch_id, client_id, quote_number, customer_name, valid_until, subtotal, vat_amount,
        total_amount, created_by
-     ) values ($1, $2, $3, $4, next_document_number($2, $3, 'quote', 'QT'), $5, $6, $7, $8, $9, $10)`,
+     ) values ($1, $2, $3, $4, next_document_number($2, $3, 'quote', 'QUO'), $5, $6, $7, $8, $9, $10)`,
     [
       quote,
       tenant_id,

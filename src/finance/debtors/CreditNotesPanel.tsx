@@ -7,6 +7,7 @@ import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
+import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import type { BookProps } from '../ledger/books'
 import { CreditNoteForm } from './CreditNoteForm'
 import { type CreditNote, creditNotesOf, postCreditNote } from './creditNotes'
@@ -69,22 +70,39 @@ const COLUMNS: DataColumn<CreditNote>[] = [
     hideOnPhone: true,
     cell: ({ status }) => <State>{STATES[status] ?? status}</State>,
   },
-  {
-    key: 'action',
-    header: 'Action',
-    width: 120,
-    sortable: false,
-    csv: false,
-    cell: ({ id, status }) => status === 'draft' && <PostButton id={id} />,
-  },
 ]
 
 /** What was given back to clients of one book. */
 export function CreditNotesPanel({ bookId, tenantId }: BookProps) {
   const [isCreating, setCreating] = useState(false)
+  const isPhone = useMediaQuery(PHONE)
+  const {
+    mutate: post,
+    isPending,
+    variables: posted,
+  } = useSave(postCreditNote, {
+    success: (number) => `Posted to ledger: ${number}`,
+    failure: 'Posting failed',
+    refresh: ['credit_notes', 'sales_invoices'],
+  })
+  const posting = isPending ? posted : null
   const columns = useMemo(
     (): DataColumn<CreditNote>[] => [
       ...COLUMNS,
+      {
+        key: 'action',
+        header: 'Action',
+        width: 120,
+        sortable: false,
+        csv: false,
+        hideOnPhone: 'entirely',
+        cell: ({ id, status }) =>
+          status === 'draft' && (
+            <Button size="sm" variant="outline" disabled={posting === id} onClick={() => post(id)}>
+              {posting === id ? 'Posting…' : 'Post to GL'}
+            </Button>
+          ),
+      },
       {
         key: 'actions',
         header: '',
@@ -100,11 +118,19 @@ export function CreditNotesPanel({ bookId, tenantId }: BookProps) {
             tenantId={tenantId}
             isTillSale={Boolean(note.invoice?.client_sale_id)}
             refresh={['credit_notes', 'sales_invoices']}
+            next={[
+              isPhone &&
+                note.status === 'draft' && {
+                  label: 'Post to GL',
+                  disabled: posting === note.id,
+                  onSelect: () => post(note.id),
+                },
+            ]}
           />
         ),
       },
     ],
-    [tenantId],
+    [tenantId, isPhone, post, posting],
   )
   return (
     <>
@@ -128,18 +154,5 @@ export function CreditNotesPanel({ bookId, tenantId }: BookProps) {
         {isCreating && <CreditNoteForm bookId={bookId} />}
       </FormDialog>
     </>
-  )
-}
-
-function PostButton({ id }: { id: string }) {
-  const { mutate, isPending } = useSave(() => postCreditNote(id), {
-    success: (number) => `Posted to ledger: ${number}`,
-    failure: 'Posting failed',
-    refresh: ['credit_notes', 'sales_invoices'],
-  })
-  return (
-    <Button size="sm" variant="outline" disabled={isPending} onClick={() => mutate()}>
-      {isPending ? 'Posting…' : 'Post to GL'}
-    </Button>
   )
 }

@@ -93,6 +93,8 @@ it('owes a supplier for what he delivered once, whatever came first: the money, 
   ])
   const { data: last } = await pay(375, 'EFT')
   expect(await owed()).toMatchObject({ invoices: 2, paid: 875, suppliers: [] })
+  const { data: trade } = await manager.rpc('creditor_trade', { _supplier_id: supplier, _book_id: book })
+  expect(trade).toEqual({ purchases: 875, invoices: 2, payments: 2 })
   // As a voided pay-out does.
   await query('delete from creditor_payments where id = $1', last.id)
   expect(await owed()).toMatchObject({ paid: 500, suppliers: [{ name: 'Bakery', total: 375 }] })

@@ -6760,6 +6760,7 @@ export type Database = {
       create_pay_run: { Args: { _id: string; _tenant_id: string; _branch_id: string; _frequency_id: string; _period_start: string; _pay_date: string; _description: string }; Returns: Json }
       create_vat_return: { Args: { _id: string; _book_id: string; _from: string; _to: string }; Returns: undefined }
       creditor_balances: { Args: { _book_id: string }; Returns: Json }
+      creditor_trade: { Args: { _supplier_id: string; _book_id: string }; Returns: Json }
       day_end_status: { Args: { _days: number; _customer_id?: string | null; _branch_id?: string | null }; Returns: { branch_id: string; branch_name: string; today: string; terminals: number; is_manager: boolean; late_sales: number; days: Json }[] }
       deactivate_branch: { Args: { p_branch_id: string }; Returns: Json }
       debtor_totals: { Args: { p_book_id: string }; Returns: Json }

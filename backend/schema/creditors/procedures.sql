@@ -121,3 +121,12 @@ language sql stable set search_path = public as $$
       from owed join fin_suppliers on fin_suppliers.id = supplier_id where total <> 0), '[]'))
 $$;
 revoke execute on function creditor_balances from public, anon;
+
+-- What was bought of one of them, and how often he was paid.
+create function creditor_trade(_supplier_id uuid, _book_id uuid) returns jsonb
+language sql stable set search_path = public as $$
+  select jsonb_build_object('purchases', coalesce(sum(total_cost), 0), 'invoices', count(*), 'payments', (
+    select count(*) from creditor_payments where supplier_id = _supplier_id and book_id = _book_id))
+  from purchase_invoices where supplier_id = _supplier_id and book_id = _book_id
+$$;
+revoke execute on function creditor_trade from public, anon;

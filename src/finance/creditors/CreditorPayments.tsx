@@ -21,6 +21,7 @@ import {
   type CreditorPayment,
   creditorPaymentSchema,
   creditorPaymentsOf,
+  methodLabel,
   PAYMENT_METHODS,
   saveCreditorPayment,
 } from './creditors'
@@ -28,7 +29,14 @@ import {
 const COLUMNS: DataColumn<CreditorPayment>[] = [
   { key: 'payment_date', header: 'Date', width: 130, cell: ({ payment_date }) => day(payment_date) },
   { key: 'supplier', header: 'Supplier', sortable: false, cell: ({ supplier }) => supplier?.name ?? '—' },
-  { key: 'method', header: 'Method', width: 110, sortable: false, hideOnPhone: true },
+  {
+    key: 'method',
+    header: 'Method',
+    width: 110,
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ method }) => methodLabel(method),
+  },
   {
     key: 'reference',
     header: 'Reference',

@@ -25,6 +25,7 @@ import {
   readCreditor,
   saveCreditor,
   sumOf,
+  tradeOf,
 } from './creditors'
 import { PurchaseInvoices } from './PurchaseInvoices'
 
@@ -208,6 +209,7 @@ function CreditorDetails({ id, balances, book, onClose }: CreditorDetailsProps) 
     queryKey: ['fin_suppliers', 'one', id],
     queryFn: () => readCreditor(id),
   })
+  const { data: trade } = useQuery(tradeOf(book.bookId, id))
   const owed = balances?.suppliers.find(({ supplier_id }) => supplier_id === id)?.total ?? 0
   return (
     <div className="grid grid-cols-1 gap-6">
@@ -222,6 +224,7 @@ function CreditorDetails({ id, balances, book, onClose }: CreditorDetailsProps) 
       <Facts
         facts={[
           { label: 'Outstanding Balance', value: money(owed) },
+          { label: 'Total Purchases', value: money(trade?.purchases) },
           { label: 'Contact', value: creditor?.contact_info || '—' },
           { label: 'VAT Number', value: creditor?.vat_number || '—' },
           { label: 'Since', value: day(creditor?.created_at) },
@@ -233,9 +236,15 @@ function CreditorDetails({ id, balances, book, onClose }: CreditorDetailsProps) 
           {
             value: 'invoices',
             label: 'Invoices',
+            badge: trade?.invoices,
             content: <PurchaseInvoices {...book} supplierId={id} />,
           },
-          { value: 'payments', label: 'Payments', content: <CreditorPayments {...book} supplierId={id} /> },
+          {
+            value: 'payments',
+            label: 'Payments',
+            badge: trade?.payments,
+            content: <CreditorPayments {...book} supplierId={id} />,
+          },
         ]}
       />
     </div>

@@ -39,6 +39,22 @@ export const balancesOf = (bookId: string) => ({
   },
 })
 
+interface CreditorTrade {
+  purchases: number
+  invoices: number
+  payments: number
+}
+
+export const tradeOf = (bookId: string, supplierId: string) => ({
+  queryKey: ['purchase_invoices', 'trade', bookId, supplierId],
+  async queryFn() {
+    const { data } = await backendClient
+      .rpc('creditor_trade', { _supplier_id: supplierId, _book_id: bookId })
+      .throwOnError()
+    return data as unknown as CreditorTrade
+  },
+})
+
 export const sumOf = (suppliers: readonly OwedSupplier[], key: 'total' | (typeof AGES)[number]['key']) =>
   roundCents(suppliers.reduce((sum, supplier) => sum + supplier[key], 0))
 
@@ -135,6 +151,10 @@ export const savePurchaseInvoice =
   }
 
 export const PAYMENT_METHODS = ['EFT', 'Cash', 'Card', 'Cheque'].map((value) => ({ value, label: value }))
+
+/** Not all who write them down write them alike. */
+export const methodLabel = (method: string | null) =>
+  PAYMENT_METHODS.find(({ value }) => value.toLowerCase() === method?.toLowerCase())?.label ?? method
 
 export const creditorPaymentSchema = z.object({
   supplier_id: z.string().check(z.minLength(1, 'Select the supplier')),

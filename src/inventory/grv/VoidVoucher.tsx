@@ -53,7 +53,7 @@ function VoidForm({ voucher, userId }: Pick<VoidVoucherProps, 'voucher' | 'userI
           customer_id: voucher.tenant_id,
           branch_id: voucher.branch_id,
           user_id: userId,
-          new_data: { number: voucher.grv_number, reason },
+          new_data: { doc_type: 'grv', doc_number: voucher.grv_number, reason },
         })
         .throwOnError()
     },

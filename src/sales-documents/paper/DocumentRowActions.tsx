@@ -19,7 +19,6 @@ export interface DocumentRowActionsProps extends RowDocument {
   /** What becomes of it next, where the row has no room for buttons. */
   next?: MenuActions
   onView?: () => void
-  onEdit?: () => void
   onDuplicate?: () => void
   onConvert?: () => void
   convertLabel?: string
@@ -56,7 +55,6 @@ export function DocumentRowActions(props: DocumentRowActionsProps) {
     onView && { label: 'View', onSelect: onView },
     onPrint && { label: 'Print (A4)', onSelect: () => printing.mutate(() => onPrint(docId)) },
     buildA4Doc && !props.isTillSale && { label: 'Email…', onSelect: () => setDialog('mail') },
-    props.onEdit && { label: 'Edit', onSelect: props.onEdit, disabled: !steps.edit },
     props.onDuplicate && { label: 'Duplicate', onSelect: props.onDuplicate },
     props.onConvert && { label: props.convertLabel ?? 'Convert', onSelect: props.onConvert },
     props.onCreditNote && { label: 'Create credit note', onSelect: props.onCreditNote },

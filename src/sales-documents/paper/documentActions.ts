@@ -33,14 +33,12 @@ const VOIDS = {
 
 const DRAFTS = ['draft', 'open', 'pending', 'new', '']
 const SETTLED = ['cancelled', 'voided', 'closed', 'paid', 'converted']
-const UNCHANGEABLE = [...SETTLED, 'invoiced', 'delivered', 'posted', 'received']
 
 /** What the state of a document lets anybody do with it. */
-export function possibleSteps({ docType, status, isTillSale }: RowDocument) {
+export function possibleSteps({ status, isTillSale }: RowDocument) {
   const state = (status ?? '').toLowerCase()
   const isDraft = DRAFTS.includes(state)
   return {
-    edit: docType !== 'tax_invoice' && !UNCHANGEABLE.includes(state),
     delete: isDraft,
     void: !isDraft && !SETTLED.includes(state) && !isTillSale,
   }

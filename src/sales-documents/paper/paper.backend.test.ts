@@ -289,12 +289,12 @@ it('deletes drafts and voids what was sent, and says who did it', async () => {
 })
 
 it.each([
-  ['tax_invoice', 'issued', { edit: false, delete: false, void: true }],
-  ['tax_invoice', 'Paid', { edit: false, delete: false, void: false }],
-  ['quote', 'Draft', { edit: true, delete: true, void: false }],
-  ['quote', null, { edit: true, delete: true, void: false }],
-  ['quote', 'converted', { edit: false, delete: false, void: false }],
-  ['sales_order', 'confirmed', { edit: true, delete: false, void: true }],
+  ['tax_invoice', 'issued', { delete: false, void: true }],
+  ['tax_invoice', 'Paid', { delete: false, void: false }],
+  ['quote', 'Draft', { delete: true, void: false }],
+  ['quote', null, { delete: true, void: false }],
+  ['quote', 'converted', { delete: false, void: false }],
+  ['sales_order', 'confirmed', { delete: false, void: true }],
 ] as const)('knows what can be done with a %s that is %s', (docType, status, steps) => {
   const document = { docType, status, docId: '', docNumber: null, tenantId: '' }
   expect(possibleSteps(document)).toEqual(steps)

@@ -206,12 +206,24 @@ function InvoiceDetails({ invoice, onClose }: { invoice: Invoice | null; onClose
                 { label: 'Customer', value: invoice.client?.name ?? '—' },
                 { label: 'Invoice date', value: day(invoice.invoice_date) },
                 { label: 'Due date', value: day(invoice.due_date) },
+                ...(invoice.delivery_date
+                  ? [{ label: 'Delivery date', value: day(invoice.delivery_date) }]
+                  : []),
+                ...(invoice.delivery_address
+                  ? [
+                      {
+                        label: 'Delivery address',
+                        value: <span className="whitespace-pre-line">{invoice.delivery_address}</span>,
+                      },
+                    ]
+                  : []),
                 { label: 'Subtotal', value: money(invoice.subtotal) },
                 { label: 'VAT', value: money(invoice.vat_amount) },
                 { label: 'Total', value: money(invoice.total_amount) },
                 { label: 'Paid', value: money(invoice.amount_paid) },
                 { label: 'Balance', value: money(balanceOf(invoice)) },
                 { label: 'Status', value: <State>{invoice.status}</State> },
+                ...(invoice.void_reason ? [{ label: 'Cancelled', value: invoice.void_reason }] : []),
               ]}
             />
           )}

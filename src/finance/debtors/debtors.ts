@@ -88,7 +88,7 @@ export const invoicesOf = (bookId: string, filter: InvoiceFilter, today: string)
   let query = backendClient
     .from('sales_invoices')
     .select(
-      'id, invoice_number, customer_id, client_sale_id, invoice_date, due_date, subtotal, vat_amount, total_amount, amount_paid, status, created_at, client:fin_customers(name, email)',
+      'id, invoice_number, customer_id, client_sale_id, invoice_date, due_date, delivery_date, delivery_address, void_reason, subtotal, vat_amount, total_amount, amount_paid, status, created_at, client:fin_customers(name, email)',
     )
     .eq('book_id', bookId)
   if (clientId === UNALLOCATED) query = query.is('customer_id', null)

@@ -6,6 +6,8 @@ import { dateTime, day } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
 import { FormDialog } from '@/ui/record/FormDialog'
+import { RecordDialog } from '@/ui/record/OpenedRecord'
+import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { InvoiceCreateDialog } from '../invoices/InvoiceCreateDialog'
@@ -13,12 +15,14 @@ import { DocumentRowActions } from '../paper/DocumentRowActions'
 import { buildDeliveryNoteDoc, printDeliveryNote } from '../paper/printDocument'
 import { DOCUMENT_LISTS, useDocumentStep } from '../salesDocuments'
 import { ConfirmDelivery } from './ConfirmDelivery'
+import { DeliveryNoteDetails } from './DeliveryNoteDetails'
 import { DeliveryNoteForm } from './DeliveryNoteForm'
 import {
   deliveryNotesOf,
   dispatchDeliveryNote,
   NOTE_STATUSES,
   noteStatusLabel,
+  readDeliveryNote,
   readNoteToInvoice,
 } from './deliveryNotes'
 
@@ -67,6 +71,7 @@ export default function DeliveryNotesPage() {
   const { tenantId = '', branchId } = context
   const [opened, setOpened] = useState<Note | 'new' | null>(null)
   const close = () => setOpened(null)
+  const { open } = useOpenRecord()
   const columns = useMemo(
     (): DataColumn<Note>[] => [
       ...COLUMNS,
@@ -91,6 +96,7 @@ export default function DeliveryNotesPage() {
         filters={[{ key: 'status', label: 'Status', kind: 'choice', options: STATUSES }]}
         searchPlaceholder="Search note # or customer…"
         defaultSort={{ key: 'created_at', direction: 'desc' }}
+        onRowClick={({ id }) => open(id)}
         empty={{
           title: 'No delivery notes yet — capture what leaves the shop.',
           action: branchId ? { label: 'Create first note', onClick: write } : undefined,
@@ -106,6 +112,9 @@ export default function DeliveryNotesPage() {
           </Button>
         }
       />
+      <RecordDialog name="delivery note" queryKey={['delivery_notes', tenantId]} read={readDeliveryNote}>
+        {(note) => note && <DeliveryNoteDetails note={note} />}
+      </RecordDialog>
       <FormDialog open={opened === 'new'} onClose={close} className="sm:max-w-6xl">
         <DeliveryNoteForm place={context} />
       </FormDialog>

@@ -27,6 +27,19 @@ export const deliveryNotesOf = (tenantId: string) => () =>
     )
     .eq('tenant_id', tenantId)
 
+export async function readDeliveryNote(id: string) {
+  const { data } = await backendClient
+    .from('delivery_notes')
+    .select('*, items:delivery_note_items(id, description, quantity)')
+    .eq('id', id)
+    .order('line_no', { referencedTable: 'delivery_note_items' })
+    .maybeSingle()
+    .throwOnError()
+  return data
+}
+
+export type DeliveryNote = NonNullable<Awaited<ReturnType<typeof readDeliveryNote>>>
+
 export const noteSchema = z.object({
   customer_name: z.string().check(z.trim(), z.minLength(1, 'Customer name required')),
   delivery_address: z.string().check(z.trim()),

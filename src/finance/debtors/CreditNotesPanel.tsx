@@ -1,16 +1,19 @@
 import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { DocumentDetails } from '@/sales-documents/DocumentDetails'
 import { DocumentRowActions } from '@/sales-documents/paper/DocumentRowActions'
 import { day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { FormDialog } from '@/ui/record/FormDialog'
+import { RecordDialog } from '@/ui/record/OpenedRecord'
+import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import type { BookProps } from '../ledger/books'
 import { CreditNoteForm } from './CreditNoteForm'
-import { type CreditNote, creditNotesOf, postCreditNote } from './creditNotes'
+import { type CreditNote, creditNotesOf, postCreditNote, readCreditNote } from './creditNotes'
 
 const STATES: Record<string, string> = { draft: 'Draft', posted: 'Posted', cancelled: 'Cancelled' }
 
@@ -75,6 +78,7 @@ const COLUMNS: DataColumn<CreditNote>[] = [
 /** What was given back to clients of one book. */
 export function CreditNotesPanel({ bookId, tenantId }: BookProps) {
   const [isCreating, setCreating] = useState(false)
+  const { open } = useOpenRecord()
   const isPhone = useMediaQuery(PHONE)
   const {
     mutate: post,
@@ -139,6 +143,7 @@ export function CreditNotesPanel({ bookId, tenantId }: BookProps) {
         source={useMemo(() => creditNotesOf(bookId), [bookId])}
         columns={columns}
         defaultSort={{ key: 'credit_date', direction: 'desc' }}
+        onRowClick={({ id }) => open(id)}
         empty={{
           title: 'No credit notes yet — issue credit against an invoice.',
           action: { label: 'Create first credit note', onClick: () => setCreating(true) },
@@ -150,6 +155,27 @@ export function CreditNotesPanel({ bookId, tenantId }: BookProps) {
           </Button>
         }
       />
+      <RecordDialog name="credit note" queryKey={['credit_notes', bookId]} read={readCreditNote}>
+        {(note) =>
+          note && (
+            <DocumentDetails
+              number={note.credit_note_number}
+              status={STATES[note.status] ?? note.status}
+              facts={[
+                ['Customer', note.client?.name],
+                ['Date', day(note.credit_date)],
+                ['Original Invoice', note.invoice?.invoice_number],
+                ['Goods came back', note.goods_came_back ? 'Yes' : 'No'],
+                ['Notes', note.notes],
+                ['Cancelled', note.void_reason],
+                ['Total (incl)', money(note.amount)],
+              ]}
+              lines={note.items}
+              withPrices
+            />
+          )
+        }
+      </RecordDialog>
       <FormDialog open={isCreating} onClose={() => setCreating(false)} className="sm:max-w-6xl">
         {isCreating && <CreditNoteForm bookId={bookId} />}
       </FormDialog>

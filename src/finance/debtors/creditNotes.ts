@@ -16,6 +16,19 @@ export const creditNotesOf = (bookId: string) => () =>
     )
     .eq('book_id', bookId)
 
+export async function readCreditNote(id: string) {
+  const { data } = await backendClient
+    .from('credit_notes')
+    .select(
+      '*, client:fin_customers(name), invoice:sales_invoices(invoice_number), items:credit_note_items(id, description, quantity, line_total_excl)',
+    )
+    .eq('id', id)
+    .order('line_no', { referencedTable: 'credit_note_items' })
+    .maybeSingle()
+    .throwOnError()
+  return data
+}
+
 export type CreditNote = RowOf<ReturnType<typeof creditNotesOf>>
 
 /** A client's invoices that something can be given back of, the latest first. */

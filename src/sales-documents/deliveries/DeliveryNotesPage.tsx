@@ -10,12 +10,12 @@ import { RecordDialog } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
+import { DocumentDetails } from '../DocumentDetails'
 import { InvoiceCreateDialog } from '../invoices/InvoiceCreateDialog'
 import { DocumentRowActions } from '../paper/DocumentRowActions'
 import { buildDeliveryNoteDoc, printDeliveryNote } from '../paper/printDocument'
 import { DOCUMENT_LISTS, useDocumentStep } from '../salesDocuments'
 import { ConfirmDelivery } from './ConfirmDelivery'
-import { DeliveryNoteDetails } from './DeliveryNoteDetails'
 import { DeliveryNoteForm } from './DeliveryNoteForm'
 import {
   deliveryNotesOf,
@@ -113,7 +113,25 @@ export default function DeliveryNotesPage() {
         }
       />
       <RecordDialog name="delivery note" queryKey={['delivery_notes', tenantId]} read={readDeliveryNote}>
-        {(note) => note && <DeliveryNoteDetails note={note} />}
+        {(note) =>
+          note && (
+            <DocumentDetails
+              number={note.note_number}
+              status={noteStatusLabel(note.status)}
+              facts={[
+                ['Customer', note.customer_name],
+                ['Delivery address', note.delivery_address],
+                ['Notes', note.notes],
+                ['Dispatched', note.dispatched_at && dateTime(note.dispatched_at)],
+                ['Delivered', note.delivered_at && dateTime(note.delivered_at)],
+                ['Received by', note.recipient_name],
+                ['Signature / reference', note.signature_data],
+                ['Cancelled', note.void_reason],
+              ]}
+              lines={note.items}
+            />
+          )
+        }
       </RecordDialog>
       <FormDialog open={opened === 'new'} onClose={close} className="sm:max-w-6xl">
         <DeliveryNoteForm place={context} />

@@ -30,15 +30,13 @@ export const deliveryNotesOf = (tenantId: string) => () =>
 export async function readDeliveryNote(id: string) {
   const { data } = await backendClient
     .from('delivery_notes')
-    .select('*, items:delivery_note_items(id, description, quantity)')
+    .select('*, items:delivery_note_items(id, description, quantity, line_total_excl)')
     .eq('id', id)
     .order('line_no', { referencedTable: 'delivery_note_items' })
     .maybeSingle()
     .throwOnError()
   return data
 }
-
-export type DeliveryNote = NonNullable<Awaited<ReturnType<typeof readDeliveryNote>>>
 
 export const noteSchema = z.object({
   customer_name: z.string().check(z.trim(), z.minLength(1, 'Customer name required')),

@@ -7,15 +7,25 @@ import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
 import type { MenuAction } from '@/ui/menuActions'
 import { FormDialog } from '@/ui/record/FormDialog'
+import { RecordDialog } from '@/ui/record/OpenedRecord'
+import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { attempt } from '../attempts'
+import { DocumentDetails } from '../DocumentDetails'
 import { DocumentRowActions } from '../paper/DocumentRowActions'
 import { buildQuoteDoc, printQuote } from '../paper/printDocument'
 import { DOCUMENT_LISTS, useDocumentStep } from '../salesDocuments'
 import { QuoteForm } from './QuoteForm'
-import { convertQuoteToSalesOrder, copyOfQuote, markQuote, type QuoteCopy, quotesOf } from './quotes'
+import {
+  convertQuoteToSalesOrder,
+  copyOfQuote,
+  markQuote,
+  type QuoteCopy,
+  quotesOf,
+  readQuote,
+} from './quotes'
 
 type Quote = RowOf<ReturnType<typeof quotesOf>>
 
@@ -67,6 +77,7 @@ export default function QuotesPage() {
   const { tenantId = '', branchId } = context
   const [opened, setOpened] = useState<QuoteCopy | 'new' | null>(null)
   const openNew = () => setOpened('new')
+  const { open } = useOpenRecord()
   const copying = useSave(copyOfQuote, { onSaved: setOpened })
   const isPhone = useMediaQuery(PHONE)
   const stepsOf = useQuoteSteps(branchId)
@@ -117,6 +128,7 @@ export default function QuotesPage() {
         columns={[...COLUMNS, actions, menu]}
         filters={[{ key: 'status', label: 'Status', kind: 'choice', options: STATUSES }]}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
+        onRowClick={({ id }) => open(id)}
         empty={{
           title: 'No quotes yet — quotes are the first step in the Sell workflow.',
           action: { label: 'Create first quote', onClick: openNew },
@@ -128,6 +140,30 @@ export default function QuotesPage() {
           </Button>
         }
       />
+      <RecordDialog name="quote" queryKey={['quotes', tenantId]} read={readQuote}>
+        {(quote) =>
+          quote && (
+            <DocumentDetails
+              number={quote.quote_number}
+              status={quote.voided_at ? 'void' : quote.status}
+              facts={[
+                ['Customer', quote.customer_name],
+                ['Email', quote.customer_email],
+                ['Phone', quote.customer_phone],
+                ['Valid Until', quote.valid_until && day(quote.valid_until)],
+                ['Notes', quote.notes],
+                ['Cancelled', quote.void_reason],
+                ['Total (incl)', money(quote.total_amount)],
+              ]}
+              lines={quote.items.map((item) => ({
+                ...item,
+                line_total_excl: item.line_total_excl ?? item.subtotal,
+              }))}
+              withPrices
+            />
+          )
+        }
+      </RecordDialog>
       <FormDialog
         open={opened !== null}
         onClose={() => setOpened(null)}

@@ -104,22 +104,24 @@ export async function createQuote(
   return quote
 }
 
-/** What a new quote begins with that repeats an earlier one. It is valid until a day of its own. */
-export async function copyOfQuote(id: string) {
-  const { data: quote } = await backendClient
+export async function readQuote(id: string) {
+  const { data } = await backendClient
     .from('quotes')
-    .select(
-      'client_id, customer_name, customer_email, customer_phone, notes, items:quote_items(*, product:products(tracking_mode, sku))',
-    )
+    .select('*, items:quote_items(*, product:products(tracking_mode, sku))')
     .eq('id', id)
     .order('line_no', { referencedTable: 'quote_items' })
-    .single()
+    .maybeSingle()
     .throwOnError()
-  const { items, ...copy } = quote
-  return {
-    ...copy,
-    lines: items.map(({ unit_price, ...item }) => copyOfLine({ ...item, unit_price_excl: unit_price })),
-  }
+  return data
+}
+
+/** What a new quote begins with that repeats an earlier one. It is valid until a day of its own. */
+export async function copyOfQuote(id: string) {
+  const quote = await readQuote(id)
+  if (!quote) throw new Error('Quote not found')
+  const { client_id, customer_name, customer_email, customer_phone, notes, items } = quote
+  const lines = items.map(({ unit_price, ...item }) => copyOfLine({ ...item, unit_price_excl: unit_price }))
+  return { client_id, customer_name, customer_email, customer_phone, notes, lines }
 }
 
 export type QuoteCopy = Awaited<ReturnType<typeof copyOfQuote>>

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
-import { type ComponentType, useState } from 'react'
+import { type ComponentType, Suspense, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { CreditorsPanel } from '@/finance/creditors/CreditorsPanel'
+import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { CreditNotesPanel } from '@/finance/debtors/CreditNotesPanel'
 import { DebtorsPanel } from '@/finance/debtors/DebtorsPanel'
 import type { InvoiceFilter } from '@/finance/debtors/debtors'
@@ -15,6 +15,11 @@ import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Skeleton } from '@/ui/Skeleton'
 import type { BookProps } from './ledger/books'
+
+/** Whoever looks after clients doesn't wait for what suppliers need. */
+const CreditorsPanel = loadedOnDemand<BookProps>(() =>
+  import('./creditors/CreditorsPanel').then((module) => ({ default: module.CreditorsPanel })),
+)
 
 const InvoicesPanel = (book: BookProps) => <DebtorsPanel {...book} firstTab="invoices" />
 
@@ -59,7 +64,9 @@ export default function FinanceModulePage({ module }: { module: string }) {
       />
       {bookId && Shown ? (
         <>
-          <Shown key={bookId} bookId={bookId} tenantId={tenantId} />
+          <Suspense fallback={<Skeleton className="h-96" />}>
+            <Shown key={bookId} bookId={bookId} tenantId={tenantId} />
+          </Suspense>
           <JournalEntryDialog />
         </>
       ) : error ? (

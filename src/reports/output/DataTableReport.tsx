@@ -239,6 +239,7 @@ function tableColumns<Row>(
     width: NUMBER_WIDTH,
     align: 'right',
     sortable: false,
+    scrollsAway: true,
     cell: ({ number }) => <span className="text-muted-foreground">{number}</span>,
   }
   return [numbers, ...columns]

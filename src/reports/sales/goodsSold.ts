@@ -75,7 +75,7 @@ export const PRODUCT_PERFORMANCE: Report<SoldProduct> = {
   rowKey: ({ id, category }) => `${id} ${category}`,
   complete: withShares('revenue'),
   sort: byRevenue,
-  columns: withWidths({ sku: 100, category: 130, orders: 105, units: 85, revenue: 125, avg_price: 130 }, [
+  columns: withWidths({ sku: 100, category: 130, orders: 115, units: 85, revenue: 125, avg_price: 130 }, [
     { key: 'sku', label: 'SKU', accessor: (row) => row.sku ?? '—' },
     { key: 'name', label: 'Product', accessor: (row) => row.name },
     { key: 'category', label: 'Category', accessor: (row) => row.category },

@@ -52,18 +52,18 @@ const CODE: ReportColumn<BranchFigures> = { key: 'code', label: 'Code', accessor
 
 /** The names get what room is left. */
 const WIDTHS = {
-  code: 80,
+  code: 75,
   total: 130,
-  gross: 135,
+  gross: 150,
   refunds: 110,
-  orders: 95,
+  orders: 105,
   items: 115,
   gp_pct: 95,
   gp_value: 130,
   avg_ticket: 115,
-  discount_rate: 140,
-  refund_rate: 130,
-  health: 115,
+  discount_rate: 130,
+  refund_rate: 120,
+  health: 105,
 }
 
 /** Several reports show the same rows, so who goes from one to the other waits once. */
@@ -79,7 +79,7 @@ export const BRANCH_PERFORMANCE: Report<BranchFigures> = {
   title: 'Branch Performance Summary',
   fileName: 'branch_performance',
   columns: withWidths(WIDTHS, [
-    { ...BRANCH, width: 220 },
+    { ...BRANCH, width: 190 },
     CODE,
     amount('total', 'Total Sold', 'With VAT, after discounts and refunds.'),
     amount('refunds', 'Refunds'),
@@ -197,7 +197,7 @@ export const CROSS_BRANCH_PL: Report<BranchFigures> = {
       gross,
     ),
     amount('refunds', 'Refunds'),
-    { ...amount('total', 'Net Revenue', 'Gross Sales − Refunds.'), width: 145 },
+    { ...amount('total', 'Net Revenue', 'Gross Sales − Refunds.'), width: 160 },
     {
       ...perUnit(
         { key: 'avg_ticket', label: 'Avg Ticket', tooltip: 'Net Revenue ÷ Orders for the branch.' },

@@ -112,6 +112,11 @@ it('sums the kind of receipts that a list is narrowed to', async () => {
 
 it('names who voided and refunded, and why, and not who had rung it up', async () => {
   const { branch_manager: manager, customer_admin: admin } = tenant.people
+  // An order that was emptied has taken nothing off the takings.
+  await backend.context.db.query(
+    `insert into sales (branch_id, total_amount, trading_date, payment_status) values ($1, 0, $2, 'voided')`,
+    [tenant.branchId, day],
+  )
   await backend.context.db.query(
     `insert into voids (branch_id, sale_id, reason, voided_by)
      select branch_id, id, 'Wrong table', $2 from sales where branch_id = $1 and payment_status = 'voided'`,

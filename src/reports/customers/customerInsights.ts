@@ -1,5 +1,6 @@
 import { capitalised } from '@/shared/capitals'
 import { day } from '@/shared/officeText'
+import { sastDateString } from '@/shared/tradingDay'
 import { amount, number, perUnit } from '../report/columns'
 import type { Report } from '../report/report'
 
@@ -38,7 +39,7 @@ export const CUSTOMER_INSIGHTS: Report<TopCustomer> = {
       key: 'last_visit',
       label: 'Last Visit',
       width: 120,
-      accessor: (row) => row.last_visit ?? 'N/A',
+      accessor: (row) => (row.last_visit ? sastDateString(row.last_visit) : 'N/A'),
       render: (row) => (row.last_visit ? day(row.last_visit) : 'N/A'),
     },
   ],

@@ -23,13 +23,20 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 
-const run = async (client: Client, report: string, branchId?: string, [from, to] = [day, day]) => {
+const run = async (
+  client: Client,
+  report: string,
+  branchId?: string,
+  [from, to] = [day, day],
+  options: Record<string, string> = {},
+) => {
   const { data, error } = await client.rpc('run_report', {
     _report: report,
     _customer_id: tenant.id,
     _from: from,
     _to: to,
     _branch_id: branchId,
+    _options: options,
   })
   if (error) throw error
   return (data as { rows: Record<string, unknown>[] }).rows
@@ -94,8 +101,22 @@ it('says the same of the Friday in every report', async () => {
   ])
 })
 
+it('sums the kind of receipts that a list is narrowed to', async () => {
+  const owner = await clientFor(backend, tenant.people.customer_admin)
+  const kinds = { invoices: 420.5, credits: -23, tips: 115 }
+  for (const [kind, turnover] of Object.entries(kinds)) {
+    const rows = await run(owner, 'sales-summary', undefined, undefined, { kind })
+    expect([kind, rows.reduce((sum, { total }) => sum + Number(total), 0)]).toEqual([kind, turnover])
+  }
+})
+
 it('names who voided and refunded, and why, and not who had rung it up', async () => {
   const { branch_manager: manager, customer_admin: admin } = tenant.people
+  // An order that was emptied has taken nothing off the takings.
+  await backend.context.db.query(
+    `insert into sales (branch_id, total_amount, trading_date, payment_status) values ($1, 0, $2, 'voided')`,
+    [tenant.branchId, day],
+  )
   await backend.context.db.query(
     `insert into voids (branch_id, sale_id, reason, voided_by)
      select branch_id, id, 'Wrong table', $2 from sales where branch_id = $1 and payment_status = 'voided'`,

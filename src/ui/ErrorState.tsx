@@ -64,7 +64,11 @@ export function ErrorState({ title, safe, advice, onRetry, detail, className }: 
   }
 
   return (
-    <div role="alert" className={cn('flex flex-col items-center px-6 py-12 text-center', className)}>
+    <div
+      role="alert"
+      data-unread
+      className={cn('flex flex-col items-center px-6 py-12 text-center', className)}
+    >
       <div className="mb-4 flex size-14 items-center justify-center rounded-lg bg-destructive/10 text-destructive">
         <TriangleAlert className="size-7" strokeWidth={1.5} aria-hidden="true" />
       </div>

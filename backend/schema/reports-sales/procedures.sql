@@ -228,7 +228,7 @@ language sql stable set search_path = public as $$
     from internal.counted_sales((_scope).branch_ids, (_scope).first_day, (_scope).last_day))
 $$;
 
--- The sums of such a list, for the search, the branches and the person that it is narrowed to.
+-- The sums of such a list, for the search, the branches, the person and the kind of receipt that it is narrowed to.
 create function internal.report_sales_summary(_scope internal.report_scope) returns jsonb
 language sql stable set search_path = public as $$
   with search as (
@@ -241,6 +241,9 @@ language sql stable set search_path = public as $$
     where (text is null or order_number ilike text or customer_name ilike text or notes ilike text)
       and ((_scope).options -> 'branches' is null or (_scope).options -> 'branches' ? branch_id::text)
       and ((_scope).options -> 'person' is null or (_scope).options ->> 'person' = coalesce(waiter_id, user_id)::text)
+      and case (_scope).options ->> 'kind'
+        when 'invoices' then total_amount >= 0 when 'credits' then total_amount < 0 when 'tips' then tip_amount <> 0
+        else true end
   ), paid as (
     select
       trading_date, type, method, tip, total, vat, discount,

@@ -17,7 +17,8 @@ create view sale_reductions with (security_invoker = true) as
   left join lateral (
     select reason, voided_by from voids where sale_id = sale.id order by created_at desc limit 1) as void on true
   left join profiles on profiles.id = coalesce(voided_by, waiter_id, user_id)
-  where payment_status = 'voided' and not is_historical
+  -- An order whose last item was taken off or moved to another table is voided too.
+  where payment_status = 'voided' and not is_historical and total_amount <> 0
   union all
   select
     -- The same sale may have given a discount.

@@ -1,12 +1,12 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { Download } from 'lucide-react'
+import { BackwardPeriod } from '@/reports/output/BackwardPeriod'
 import { PeriodDay } from '@/reports/output/PeriodDay'
 import { PeriodPresetPicker } from '@/reports/output/PeriodPresetPicker'
 import { periodPresetRange } from '@/reports/output/periodPresets'
 import { ReportLoading } from '@/reports/output/ReportLoading'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
-import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
 import { Select } from '@/ui/Select'
 import { useAddress } from '@/ui/useAddress'
@@ -70,7 +70,7 @@ export function LedgerStatement({ bookId, kind, title, isOfStore }: LedgerStatem
 
   function content() {
     if (isOfPeriod && since > to) {
-      return <EmptyState title="This period ends before it begins" description="Choose other days." />
+      return <BackwardPeriod />
     }
     if (!ledger) {
       return error ? (

@@ -11,6 +11,7 @@ import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { ChosenBranch } from '../output/chosenBranch'
 import { ReportLoading } from '../output/ReportLoading'
 import { REPORT_CATALOGUE, type ReportDefinition } from './catalogue'
 import { addressedReport } from './offeredReports'
@@ -113,9 +114,9 @@ interface OpenReportProps {
 }
 
 function OpenReport({ report, tenantId, place, backTo }: OpenReportProps) {
-  const { id, name, description, needsBook, hqOnly, ofCompany } = report
+  const { id, name, description, needsBook, hqOnly, mayNarrow, ofCompany } = report
   const { book, branchId, branchName } = place
-  const isOfBranches = !needsBook && !hqOnly && !ofCompany
+  const isOfBranches = !needsBook && (!hqOnly || mayNarrow) && !ofCompany
   const scope = isOfBranches ? branchName : 'All branches'
   const chip = needsBook ? { label: 'Book', value: book?.name ?? '' } : { label: 'Scope', value: scope ?? '' }
   const Screen = SCREENS.get(id)!
@@ -138,7 +139,9 @@ function OpenReport({ report, tenantId, place, backTo }: OpenReportProps) {
       ) : (
         <ErrorBoundary>
           <Suspense fallback={<ReportLoading />}>
-            <Screen customerId={tenantId} branchId={isOfBranches ? branchId : ''} bookId={book?.id ?? ''} />
+            <ChosenBranch value={isOfBranches && branchId ? branchName : undefined}>
+              <Screen customerId={tenantId} branchId={isOfBranches ? branchId : ''} bookId={book?.id ?? ''} />
+            </ChosenBranch>
           </Suspense>
         </ErrorBoundary>
       )}

@@ -52,6 +52,8 @@ export interface ReportDefinition {
   needsBook?: true
   /** Compares branches, so one branch has no use for it. */
   hqOnly?: true
+  /** It can be narrowed to one of them all the same. */
+  mayNarrow?: true
   /** Members and their accounts belong to the company, and to no branch of it. */
   ofCompany?: true
   /** Loads the module whose default export is the screen. Without it the report isn't offered. */
@@ -318,6 +320,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description: 'Side-by-side trading comparison of every branch.',
     category: 'finance',
     hqOnly: true,
+    mayNarrow: true,
     load: () => import('../stores/BranchPerformance'),
   },
   {

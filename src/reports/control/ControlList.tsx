@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import type { ReportPlace } from '../center/catalogue'
+import { BackwardPeriod } from '../output/BackwardPeriod'
 import { PeriodPresetPicker } from '../output/PeriodPresetPicker'
 import type { ReportScope } from '../report/report'
 import { useReportPeriod } from '../report/useReportPeriod'
@@ -16,7 +17,7 @@ export function ControlList({ customerId, branchId, children }: ControlListProps
       <div className="print:hidden">
         <PeriodPresetPicker from={from} to={to} onChange={set} compact />
       </div>
-      {children({ customerId, branchId, from, to })}
+      {to < from ? <BackwardPeriod /> : children({ customerId, branchId, from, to })}
     </div>
   )
 }

@@ -1,4 +1,6 @@
+import { capitalised } from '@/shared/capitals'
 import { day } from '@/shared/officeText'
+import { sastDateString } from '@/shared/tradingDay'
 import { amount, number, perUnit } from '../report/columns'
 import type { Report } from '../report/report'
 
@@ -28,7 +30,7 @@ export const CUSTOMER_INSIGHTS: Report<TopCustomer> = {
   columns: [
     { key: 'name', label: 'Name', accessor: (row) => row.name || '—' },
     { key: 'phone', label: 'Phone', accessor: (row) => row.phone, width: 140 },
-    { key: 'tier', label: 'Tier', accessor: (row) => row.tier || 'Bronze', width: 90 },
+    { key: 'tier', label: 'Tier', accessor: (row) => capitalised(row.tier || 'bronze'), width: 90 },
     { ...number('visits', 'Visits'), width: 90 },
     { ...amount('spent', 'Total Spent'), width: 130 },
     { ...perUnit({ key: 'avg_order', label: 'Avg Order' }, 'spent', 'visits'), width: 120 },
@@ -37,7 +39,7 @@ export const CUSTOMER_INSIGHTS: Report<TopCustomer> = {
       key: 'last_visit',
       label: 'Last Visit',
       width: 120,
-      accessor: (row) => row.last_visit ?? 'N/A',
+      accessor: (row) => (row.last_visit ? sastDateString(row.last_visit) : 'N/A'),
       render: (row) => (row.last_visit ? day(row.last_visit) : 'N/A'),
     },
   ],

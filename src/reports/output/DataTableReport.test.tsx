@@ -1,6 +1,7 @@
 import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { ChosenBranch } from './chosenBranch'
 import { DataTableReport, type ReportColumn } from './DataTableReport'
 import { ReportExportRegistry } from './exportRegistry'
 
@@ -133,6 +134,16 @@ it('writes the file from what was found, in its order and without hidden columns
   // On the screen the first column shows its own total.
   expect(files[1]![1]).toMatch(/\r\nTOTAL,$/)
   expect(lines().at(-1)![0]).toBe('R1 090.50')
+})
+
+it('says in the file which branch head office had chosen', async () => {
+  render(
+    <ChosenBranch value="Hatfield">
+      <DataTableReport {...report} />
+    </ChosenBranch>,
+  )
+  await userEvent.click(screen.getByRole('button', { name: 'CSV' }))
+  expect(files[0]![1]).toContain('\r\nBranch: Hatfield\r\n')
 })
 
 it('leaves all its rows and columns for the paper as long as it is there, an empty one too', async () => {

@@ -1,5 +1,5 @@
 import { Columns3, Download } from 'lucide-react'
-import { type CSSProperties, type ReactNode, useEffect, useId, useMemo, useState } from 'react'
+import { type CSSProperties, type ReactNode, useContext, useEffect, useId, useMemo, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { counted } from '@/shared/counted'
 import { downloadCsv } from '@/shared/files'
@@ -16,6 +16,7 @@ import { useColumnChoice } from '@/ui/dataTable/useColumnChoice'
 import { Menu, MenuContent, MenuTrigger } from '@/ui/Menu'
 import { searchRows } from '@/ui/sortRows'
 import { usePrinting } from '@/ui/usePrinting'
+import { ChosenBranch } from './chosenBranch'
 import { ReportExportRegistry } from './exportRegistry'
 import { REPORT_COLORS } from './paperLook'
 import { FIRST_PAGE, pageOf, ReportPager } from './ReportPager'
@@ -76,6 +77,7 @@ export function DataTableReport<Row>({
   searchPlaceholder = 'Search…',
 }: DataTableReportProps<Row>) {
   const { tenantName, branchName, type } = usePortalContext().context
+  const chosenBranch = useContext(ChosenBranch)
   const tableId = `table${useId().replace(/[^a-z\d]/gi, '')}`
   const captionText = typeof caption === 'string' ? caption : undefined
   useEffect(() => {
@@ -126,7 +128,7 @@ export function DataTableReport<Row>({
     const csv = reportCsv({
       fileName,
       organisation: tenantName,
-      branch: branchName || (type === 'global' ? 'All branches' : undefined),
+      branch: branchName || chosenBranch || (type === 'global' ? 'All branches' : undefined),
       caption: shownText(caption),
       columns: shown,
       rows: found,
@@ -237,6 +239,7 @@ function tableColumns<Row>(
     width: NUMBER_WIDTH,
     align: 'right',
     sortable: false,
+    scrollsAway: true,
     cell: ({ number }) => <span className="text-muted-foreground">{number}</span>,
   }
   return [numbers, ...columns]

@@ -29,6 +29,7 @@ export function ReportLoading({ message = 'Loading report…', compact = false }
   return (
     <div
       role="status"
+      data-unread
       className={cn('flex flex-col items-center px-4 text-center', compact ? 'py-8' : 'py-16')}
     >
       <span className="flex size-12 items-center justify-center rounded-full bg-muted text-muted-foreground">

@@ -75,7 +75,10 @@ export function ReportView({ storageKey, chart, table, chartTitle, defaultMode }
           {chart}
         </figure>
       )}
-      {mode !== 'chart' && table}
+      {/* Paper is made of the table, also where only the chart is looked at. */}
+      <div hidden={mode === 'chart'} className="min-w-0">
+        {table}
+      </div>
     </div>
   )
 }

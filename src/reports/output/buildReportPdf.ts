@@ -51,6 +51,10 @@ export async function buildReportPdf({
 }: ReportPdfOptions): Promise<ReportPdf> {
   const container = document.getElementById(containerId)
   if (!container) throw new Error('Report container not found')
+  // Its paper would say that there is nothing.
+  if (container.querySelector('[data-unread]')) {
+    throw new Error('Part of this report has not been read yet. Wait until it is there, or try again.')
+  }
   const meta = { title, generatedAt: generationTime(), ...headOf(container) }
   const [{ drawReport, reportFileName }, parts, logo] = await Promise.all([
     import('./drawReport'),

@@ -1,9 +1,9 @@
-import { fireEvent, render, screen } from '@testing-library/react'
+import { fireEvent, render, renderHook, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { PeriodControls } from './PeriodControls'
+import { useReportPeriod } from '../report/useReportPeriod'
 import { PeriodPresetPicker } from './PeriodPresetPicker'
 import { periodPresetRange } from './periodPresets'
-import { resolvePeriodPreset, usePeriod } from './usePeriod'
 
 beforeEach(() => vi.useFakeTimers({ now: new Date(2025, 2, 31, 9), toFake: ['Date'] }))
 afterEach(() => vi.useRealTimers())
@@ -30,50 +30,6 @@ it.each([
 it('has no days for a preset that there is not', () => {
   expect(periodPresetRange('custom')).toBeUndefined()
   expect(periodPresetRange('toString')).toBeUndefined()
-  expect(resolvePeriodPreset('custom', '', '2025-03-05')).toMatchObject({
-    from: '2025-03-02',
-    to: '2025-03-05',
-  })
-})
-
-function Report({ asked }: { asked: (from: string, to: string) => void }) {
-  const { key, from, to, label, set } = usePeriod('7d')
-  asked(from, to)
-  return (
-    <>
-      <PeriodControls value={key} from={from} to={to} onChange={set} />
-      <output>{label}</output>
-      <button type="button" onClick={() => set('custom', from, to)}>
-        Custom
-      </button>
-      <button type="button" onClick={() => set('today', '2025-03-31', '2025-03-31')}>
-        Today
-      </button>
-    </>
-  )
-}
-
-it('reads a report for whole days only, and keeps the days that were typed', () => {
-  const asked = vi.fn()
-  render(<Report asked={asked} />)
-  expect(screen.getByRole('status')).toHaveTextContent('25/03/25 – 31/03/25')
-  fireEvent.click(screen.getByText('Custom'))
-  const from = screen.getByLabelText('From')
-  expect(from).toHaveValue('2025-03-25')
-
-  asked.mockClear()
-  fireEvent.change(from, { target: { value: '2025-01-0' } })
-  expect(from).toHaveValue('2025-01-0')
-  expect(asked).not.toHaveBeenCalled()
-  fireEvent.change(from, { target: { value: '2025-01-05' } })
-  expect(asked).toHaveBeenLastCalledWith('2025-01-05', '2025-03-31')
-
-  fireEvent.click(screen.getByText('Today'))
-  fireEvent.click(screen.getByText('Custom'))
-  expect(screen.getByLabelText('From')).toHaveValue('2025-01-05')
-  fireEvent.change(screen.getByLabelText('From'), { target: { value: '' } })
-  expect(asked).toHaveBeenLastCalledWith('2025-03-02', '2025-03-31')
-  expect(screen.getByLabelText('From')).toHaveValue('')
 })
 
 it('recognises a preset by its days, and never hands on half a period', () => {
@@ -85,8 +41,22 @@ it('recognises a preset by its days, and never hands on half a period', () => {
   expect(screen.getByLabelText('Period')).toHaveTextContent('Custom range')
 
   const to = screen.getByLabelText('To')
-  fireEvent.change(to, { target: { value: '' } })
+  for (const half of ['', '2025-03-']) {
+    fireEvent.change(to, { target: { value: half } })
+    expect(to).toHaveValue(half)
+  }
   expect(onChange).not.toHaveBeenCalled()
   fireEvent.change(to, { target: { value: '2025-03-20' } })
   expect(onChange).toHaveBeenCalledWith('2025-03-04', '2025-03-20')
+})
+
+it.each([
+  ['?from=2025-01-05&to=2025-02-01', '2025-01-05', '2025-02-01'],
+  ['?date=2025-02-03', '2025-02-03', '2025-02-03'],
+  ['?from=2025-02-30&to=2025-03', '2025-03-25', '2025-03-31'],
+])('reads the days of a report from its address, unless they are none: %s', (address, from, to) => {
+  const { result } = renderHook(() => useReportPeriod('last-7'), {
+    wrapper: ({ children }) => <MemoryRouter initialEntries={[address]}>{children}</MemoryRouter>,
+  })
+  expect(result.current).toMatchObject({ from, to })
 })

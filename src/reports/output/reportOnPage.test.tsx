@@ -2,10 +2,12 @@ import { fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { DataTable } from '@/ui/DataTable'
 import { Section } from '@/ui/Section'
+import { buildReportPdf } from './buildReportPdf'
 import { ReportExportRegistry } from './exportRegistry'
 import { readReportParts } from './pageTables'
 import { printReport } from './printReport'
 import { ReportChart } from './ReportChart'
+import { ReportLoading } from './ReportLoading'
 import { ReportView } from './ReportView'
 
 const download = vi.hoisted(() => vi.fn())
@@ -114,7 +116,27 @@ it('shows a report as it was last looked at', () => {
   first.unmount()
   render(report)
   expect(screen.queryByText('bars')).toBeNull()
-  expect(screen.getByText('figures')).toBeInTheDocument()
+  expect(screen.getByText('figures')).toBeVisible()
+})
+
+it('has the figures for its paper where only the chart is shown, and makes none before they are read', async () => {
+  const report = (isRead: boolean) => (
+    <div id="own">
+      <ReportView
+        storageKey="paper"
+        defaultMode="chart"
+        chart={<p>bars</p>}
+        table={isRead ? <p data-report-table-id="a">figures</p> : <ReportLoading />}
+      />
+    </div>
+  )
+  ReportExportRegistry.setTable('a', { columns, rows: [{ name: 'Cake' }] })
+  const { container, rerender } = render(report(true))
+  expect(screen.getByText('figures')).not.toBeVisible()
+  expect(await readReportParts(container)).toHaveLength(1)
+
+  rerender(report(false))
+  await expect(buildReportPdf({ containerId: 'own' })).rejects.toThrow('has not been read yet')
 })
 
 it('marks in a heat map what is nothing', () => {

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { type CsvCell, toCsv } from '@/shared/csv'
-import { figure, money } from '@/shared/officeText'
+import { figure, money, percent } from '@/shared/officeText'
 import { shownText } from '@/ui/dataTable/shownText'
 import type { ReportCell, ReportTableSpec } from './exportRegistry'
 import { generationTime } from './paperLook'
@@ -16,6 +16,8 @@ export interface ReportColumn<Row> {
   numeric?: boolean
   /** An amount in rand. It is summed unless `total` says otherwise. */
   currency?: boolean
+  /** On the screen the value has its sign and one decimal, and so has what stands under the column. */
+  percent?: boolean
   /** What stands under the column: its sum, nothing, or what is worked out of all rows, such as an average. */
   total?: boolean | ((rows: readonly Row[]) => number | null)
   align?: 'left' | 'right' | 'center'
@@ -37,7 +39,7 @@ export function screenCell(column: Column, value: ReportCell | undefined): strin
   const number = Number(value ?? 0)
   if (Number.isNaN(value)) return ''
   if (!Number.isFinite(number)) return String(value)
-  return column.currency ? money(number) : figure(number)
+  return column.currency ? money(number) : column.percent ? percent(number) : figure(number)
 }
 
 /** What the search looks through: the words of a display, else the plain value and not the amount as written. */

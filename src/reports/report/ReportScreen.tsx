@@ -1,8 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
-import type { ReactNode } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import { counted } from '@/shared/counted'
 import { day } from '@/shared/officeText'
 import { LoadError } from '@/ui/LoadError'
+import { BackwardPeriod } from '../output/BackwardPeriod'
 import { DataTableReport } from '../output/DataTableReport'
 import { PeriodPresetPicker } from '../output/PeriodPresetPicker'
 import { ReportChart } from '../output/ReportChart'
@@ -24,13 +25,15 @@ interface ReportScreenProps<Row extends object> {
   onRowClick?: (row: Row, scope: ReportScope) => void
   /** What stands above the chart and the table, such as the figures of the whole period. */
   children?: (rows: readonly Row[], scope: ReportScope) => ReactNode
+  /** What belongs to the chart, and comes and goes with it. */
+  underChart?: (rows: readonly Row[]) => ReactNode
   /** What stands below them. */
   after?: (rows: readonly Row[], scope: ReportScope) => ReactNode
 }
 
 /** Any report on a page: its days, its chart, its table, and what they can be made into. */
 export function ReportScreen<Row extends object>(props: ReportScreenProps<Row>) {
-  const { report, customerId, branchId, options, controls, onRowClick, children, after } = props
+  const { report, customerId, branchId, options, controls, onRowClick, children, underChart, after } = props
   const { from, to, set } = useReportPeriod(report.period ?? 'today')
   const scope: ReportScope = { customerId, branchId, from, to }
   const {
@@ -42,7 +45,10 @@ export function ReportScreen<Row extends object>(props: ReportScreenProps<Row>) 
     queryFn: () => readReport(report, scope, askReport, options),
     enabled: customerId !== '',
   })
-  const data: ReportReply<Row> | undefined = reply
+  // A page may choose another order of the same rows, which aren't read again for it.
+  const data = useMemo((): ReportReply<Row> | undefined => {
+    return reply && report.sort ? { ...reply, rows: reply.rows.toSorted(report.sort) } : reply
+  }, [reply, report.sort])
 
   const caption = report.period ? `${report.title} • ${day(from)} – ${day(to)}` : report.title
   const table = data && (
@@ -64,7 +70,9 @@ export function ReportScreen<Row extends object>(props: ReportScreenProps<Row>) 
         {report.period && <PeriodPresetPicker from={from} to={to} onChange={set} compact />}
         {controls}
       </div>
-      {error ? (
+      {to < from ? (
+        <BackwardPeriod />
+      ) : error ? (
         <LoadError what="The report" error={error} onRetry={refetch} />
       ) : !data ? (
         <ReportLoading />
@@ -81,7 +89,12 @@ export function ReportScreen<Row extends object>(props: ReportScreenProps<Row>) 
             <ReportView
               storageKey={report.id}
               chartTitle={chartTitle}
-              chart={<ReportChart {...chart} />}
+              chart={
+                <>
+                  <ReportChart {...chart} />
+                  {underChart?.(data.rows)}
+                </>
+              }
               table={table}
             />
           ) : (

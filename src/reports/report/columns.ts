@@ -1,4 +1,4 @@
-import { money, percent } from '@/shared/officeText'
+import { money } from '@/shared/officeText'
 import type { ReportColumn } from '../output/reportTable'
 
 type Figures<Row> = {
@@ -57,8 +57,8 @@ export const share = <Row extends { share?: number }>(tooltip: string): ReportCo
   label: 'Share %',
   tooltip,
   numeric: true,
+  percent: true,
   accessor: (row) => row.share,
-  render: (row) => percent(row.share),
 })
 
 /** In pixels, for columns that need less than a usual one: with them all of a wide table is seen at a desk. */

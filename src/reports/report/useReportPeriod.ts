@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { readDay } from '@/ui/dateText'
 import { useAddress } from '@/ui/useAddress'
 import { type PeriodPresetKey, periodPresetRange } from '../output/periodPresets'
 
@@ -6,11 +7,13 @@ import { type PeriodPresetKey, periodPresetRange } from '../output/periodPresets
 export function useReportPeriod(initial: PeriodPresetKey) {
   const [params, change] = useAddress()
   const [usual] = useState(() => periodPresetRange(initial)!)
+  // Addresses are typed and cut off: what is no day is none.
+  const dayOf = (name: string) => readDay(params.get(name) ?? '')
   // The cash-up links to one day.
-  const day = params.get('date')
+  const day = dayOf('date')
   return {
-    from: params.get('from') ?? day ?? usual.from,
-    to: params.get('to') ?? day ?? usual.to,
+    from: dayOf('from') ?? day ?? usual.from,
+    to: dayOf('to') ?? day ?? usual.to,
     set: (from: string, to: string) =>
       change((now) => {
         now.delete('date')

@@ -5,11 +5,14 @@ import { HOURLY_SALES } from './timeOfDay'
 
 export default function HourlySales({ customerId, branchId }: ReportPlace) {
   return (
-    <ReportScreen report={HOURLY_SALES} customerId={customerId} branchId={branchId}>
-      {(hours) =>
+    <ReportScreen
+      report={HOURLY_SALES}
+      customerId={customerId}
+      branchId={branchId}
+      underChart={(hours) =>
         hours.length > 0 && (
-          <figure className="break-inside-avoid">
-            <figcaption className="mb-3 font-semibold">Hour totals</figcaption>
+          <>
+            <h3 className="mt-6 mb-3 font-semibold">Hour totals</h3>
             <ReportChart
               type="bar"
               data={hours.map((row) => ({ ...row }))}
@@ -18,9 +21,9 @@ export default function HourlySales({ customerId, branchId }: ReportPlace) {
               currency
               height={220}
             />
-          </figure>
+          </>
         )
       }
-    </ReportScreen>
+    />
   )
 }

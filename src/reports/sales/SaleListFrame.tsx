@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { counted } from '@/shared/counted'
 import { LoadError } from '@/ui/LoadError'
+import { BackwardPeriod } from '../output/BackwardPeriod'
 import { PeriodPresetPicker } from '../output/PeriodPresetPicker'
 import { ReportLoading } from '../output/ReportLoading'
 import type { useListScope } from './useSales'
@@ -23,7 +24,9 @@ export function SaleListFrame({ list, controls, children }: SaleListFrameProps) 
         <PeriodPresetPicker from={period.from} to={period.to} onChange={period.set} compact />
         {controls}
       </div>
-      {error ? (
+      {period.to < period.from ? (
+        <BackwardPeriod />
+      ) : error ? (
         <LoadError what="The report" error={error} onRetry={retry} />
       ) : !branches ? (
         <ReportLoading />

@@ -11,6 +11,9 @@ import { ReportScreen } from '../report/ReportScreen'
 import type { ReportReply, ReportScope } from '../report/report'
 import { TENDER_REPORT, type TenderDay } from './tenderReport'
 
+/** As many payments as the backend sends of a day. */
+const MOST_LEGS = 2000
+
 interface Leg {
   sale_id: string
   order_number: string | null
@@ -49,7 +52,10 @@ function Legs({ row, scope }: { row: TenderDay; scope: ReportScope }) {
       <DialogHeader>
         <DialogTitle>{day(row.day)} — payment legs</DialogTitle>
         <p className="text-muted-foreground">
-          {count(row.txns)} transactions • {data ? `${count(data.rows.length)} legs • ` : ''}
+          {count(row.txns)} transactions •{' '}
+          {data
+            ? `${data.rows.length < MOST_LEGS ? '' : 'the first '}${count(data.rows.length)} legs • `
+            : ''}
           {money(row.total)} total
         </p>
       </DialogHeader>

@@ -36,6 +36,14 @@ const orDash = (value: number) => (Number(value) ? money(Number(value)) : '—')
 
 const amounts = { width: 110, numeric: true, hideOnPhone: 'entirely' } as const
 
+const TIP: DataColumn<ListedSale> = {
+  ...amounts,
+  key: 'tip_amount',
+  header: 'Tip',
+  sortable: false,
+  cell: (sale) => orDash(sale.tip_amount),
+}
+
 const COLUMNS: DataColumn<ListedSale>[] = [
   {
     key: 'order_number',
@@ -92,15 +100,25 @@ const COLUMNS: DataColumn<ListedSale>[] = [
     cell: (sale) => orDash(-discountOf(sale)),
   },
   { ...amounts, key: 'tax_amount', header: 'VAT', sortable: false, cell: (sale) => orDash(sale.tax_amount) },
-  { ...amounts, key: 'tip_amount', header: 'Tip', sortable: false, cell: (sale) => orDash(sale.tip_amount) },
+  TIP,
   ...CUSTOMER_AND_NOTES,
 ]
+
+/** Whoever lists tips wants to see them, and not what was paid for the goods, at the end of a narrow screen too. */
+const OF_TIPS = COLUMNS.filter((column) => column !== TIP).flatMap((column) =>
+  column.key === 'total_amount'
+    ? [
+        { ...TIP, hideOnPhone: false },
+        { ...column, hideOnPhone: 'entirely' as const },
+      ]
+    : column,
+)
 
 /** Sales, and what was given back, as the documents that customers have of them. */
 export default function TransactionJournal({ customerId, branchId }: ReportPlace) {
   const [kind, setKind] = useState<SaleKind>('all')
   const [opened, open] = useState<string | null>(null)
-  const sales = useSales({ customerId, branchId }, 'last-7', TABLE)
+  const sales = useSales({ customerId, branchId }, 'last-7', TABLE, kind)
   const { sums, scope } = sales
   const total = (figure: Parameters<typeof totalOf>[1]) => totalOf(sums, figure)
   return (
@@ -142,7 +160,7 @@ export default function TransactionJournal({ customerId, branchId }: ReportPlace
               person: sales.person,
               kind,
             })}
-            columns={COLUMNS}
+            columns={kind === 'tips' ? OF_TIPS : COLUMNS}
             defaultSort={{ key: 'created_at', direction: 'desc' }}
             searchPlaceholder="Search reference, customer…"
             onRowClick={({ id }) => open(id)}

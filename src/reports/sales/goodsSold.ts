@@ -1,4 +1,4 @@
-import { amount, number, perUnit, share, withShares } from '../report/columns'
+import { amount, number, perUnit, share, withShares, withWidths } from '../report/columns'
 import type { Report } from '../report/report'
 
 interface Sold {
@@ -75,7 +75,7 @@ export const PRODUCT_PERFORMANCE: Report<SoldProduct> = {
   rowKey: ({ id, category }) => `${id} ${category}`,
   complete: withShares('revenue'),
   sort: byRevenue,
-  columns: [
+  columns: withWidths({ sku: 100, category: 130, orders: 115, units: 85, revenue: 125, avg_price: 130 }, [
     { key: 'sku', label: 'SKU', accessor: (row) => row.sku ?? '—' },
     { key: 'name', label: 'Product', accessor: (row) => row.name },
     { key: 'category', label: 'Category', accessor: (row) => row.category },
@@ -87,7 +87,7 @@ export const PRODUCT_PERFORMANCE: Report<SoldProduct> = {
       'revenue',
       'units',
     ),
-  ],
+  ]),
   chart: (rows) => ({
     ...BARS,
     title: `Top ${PRODUCT_BARS} products by revenue`,

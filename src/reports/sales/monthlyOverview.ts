@@ -1,5 +1,5 @@
 import { day } from '@/shared/officeText'
-import { amount, number } from '../report/columns'
+import { amount, number, withWidths } from '../report/columns'
 import type { Report } from '../report/report'
 
 /** A day: what it turned over, how that was paid, and what was taken off it. */
@@ -25,13 +25,34 @@ export interface OverviewDay {
   refunds_count: number
 }
 
+const WIDTHS = {
+  date: 120,
+  txns: 95,
+  gross: 150,
+  refunds: 125,
+  total: 130,
+  cash: 115,
+  card: 115,
+  zapper: 95,
+  yoco: 95,
+  eft: 105,
+  voucher: 125,
+  account: 125,
+  wallet: 95,
+  platform: 130,
+  other: 105,
+  discounts: 135,
+  vat: 105,
+  voids: 110,
+}
+
 export const MONTHLY_OVERVIEW: Report<OverviewDay> = {
   id: 'monthly-overview',
   title: 'Monthly overview',
   period: 'mtd',
   fileName: 'monthly_overview',
   rowKey: (row) => row.day,
-  columns: [
+  columns: withWidths(WIDTHS, [
     { key: 'date', label: 'Date', accessor: (row) => row.day, render: (row) => day(row.day) },
     number('txns', 'Orders'),
     {
@@ -56,7 +77,7 @@ export const MONTHLY_OVERVIEW: Report<OverviewDay> = {
     amount('discounts', 'Discounts', 'Total discount value applied to sales on the day, loyalty included.'),
     amount('vat', 'VAT', 'Output VAT on the net sales of the day.'),
     amount('voids', 'Voids', 'Total value of the orders that were voided. They are part of no other figure.'),
-  ],
+  ]),
   chart: (rows) => ({
     title: 'Daily sales breakdown',
     type: 'bar',

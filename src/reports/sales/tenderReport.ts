@@ -1,4 +1,5 @@
 import { day } from '@/shared/officeText'
+import { withWidths } from '../report/columns'
 import type { Report } from '../report/report'
 
 /** One day, and what was paid how. */
@@ -18,13 +19,29 @@ const tender = (key: Tender, label: string, tooltip?: string) => ({
   accessor: (row: TenderDay) => row[key] ?? 0,
 })
 
+const WIDTHS = {
+  date: 130,
+  txns: 80,
+  cash: 115,
+  card: 115,
+  zapper: 95,
+  yoco: 95,
+  eft: 95,
+  voucher: 105,
+  account: 120,
+  wallet: 95,
+  platform: 120,
+  other: 95,
+  total: 120,
+}
+
 export const TENDER_REPORT: Report<TenderDay> = {
   id: 'tender-report',
   title: 'Tender breakdown by day',
   period: 'last-30',
   fileName: 'tender_report',
   rowKey: (row) => row.day,
-  columns: [
+  columns: withWidths(WIDTHS, [
     {
       key: 'date',
       label: 'Date',
@@ -50,7 +67,7 @@ export const TENDER_REPORT: Report<TenderDay> = {
       currency: true,
       tooltip: 'Sum of all tender legs for the day — should equal day-end Gross.',
     },
-  ],
+  ]),
   chart: (rows) => ({
     title: 'Tender breakdown by day',
     type: 'bar',

@@ -1,4 +1,4 @@
-import { amount, number } from '../report/columns'
+import { amount, number, withWidths } from '../report/columns'
 import type { Report } from '../report/report'
 
 const DAYS = [
@@ -23,8 +23,8 @@ export const HOURLY_SALES: Report<SoldHour> = {
   sort: (a, b) => a.hour.localeCompare(b.hour),
   columns: [
     { key: 'hour', label: 'Hour', accessor: (row) => row.hour },
-    ...DAYS.map(({ key, label }) => amount<SoldHour>(key, label)),
-    amount('total', 'Total', 'Sum of revenue across all weekdays for this hour.'),
+    ...DAYS.map(({ key, label }) => ({ ...amount<SoldHour>(key, label), width: 100 })),
+    { ...amount('total', 'Total', 'Sum of revenue across all weekdays for this hour.'), width: 120 },
   ],
   chart: (rows) => ({
     title: 'Hour × day-of-week heatmap (peak hours highlighted)',
@@ -61,7 +61,7 @@ export const DAYPART: Report<SoldPart> = {
   period: 'last-30',
   fileName: 'daypart_analysis',
   rowKey: (row) => row.part,
-  columns: [
+  columns: withWidths({ orders: 90, items: 85, subtotal: 130, discount: 115, vat: 115, total: 125 }, [
     { key: 'daypart', label: 'Daypart', accessor: partOf },
     number('orders', 'Orders'),
     number('items', 'Items'),
@@ -75,7 +75,7 @@ export const DAYPART: Report<SoldPart> = {
     amount('discount', 'Discount'),
     amount('vat', 'VAT'),
     amount('total', 'Total', 'Subtotal − Discount + VAT for orders in this daypart.'),
-  ],
+  ]),
   chart: (rows) => ({
     title: 'Revenue by daypart',
     type: 'bar',

@@ -7,6 +7,7 @@ import { sumOf } from '../report/columns'
 import { readReport } from '../report/readReport'
 import type { ReportReply, ReportScope } from '../report/report'
 import { useReportPeriod } from '../report/useReportPeriod'
+import type { SaleKind } from './saleList'
 import { SALES_SUMMARY, type SaleSums } from './salesSummary'
 
 interface Named {
@@ -31,7 +32,7 @@ export function useListScope(place: Place, initial: PeriodPresetKey) {
 const readId = (text: string | null) => (text && /^[\da-f-]{36}$/i.test(text) ? text : '')
 
 /** The same for receipts, with their sums for what the table of that name is narrowed to. */
-export function useSales(place: Place, initial: PeriodPresetKey, table: string) {
+export function useSales(place: Place, initial: PeriodPresetKey, table: string, kind: SaleKind = 'all') {
   const list = useListScope(place, initial)
   const { scope } = list
   const { search, valuesOf } = useNarrowing(table)
@@ -46,6 +47,7 @@ export function useSales(place: Place, initial: PeriodPresetKey, table: string) 
     ...(search.trim() && { search }),
     ...(chosen.length > 0 && { branches: chosen }),
     ...(person && { person }),
+    ...(kind !== 'all' && { kind }),
   }
   const summary = useQuery({
     queryKey: ['reports', SALES_SUMMARY.id, scope, options],

@@ -1,4 +1,5 @@
 import { dateTime } from '@/shared/officeText'
+import { sastDateString, sastTimeString } from '@/shared/tradingDay'
 import { amount } from '../report/columns'
 import type { Report } from '../report/report'
 
@@ -23,7 +24,7 @@ export const VOUCHER_REDEMPTIONS: Report<Redemption> = {
     {
       key: 'date',
       label: 'Redeemed At',
-      accessor: (row) => row.redeemed_at,
+      accessor: (row) => `${sastDateString(row.redeemed_at)} ${sastTimeString(row.redeemed_at)}`,
       render: (row) => dateTime(row.redeemed_at),
     },
     { key: 'code', label: 'Voucher Code', accessor: (row) => row.code ?? '—' },

@@ -1,4 +1,3 @@
-import { percent } from '@/shared/officeText'
 import { amount, number, quotient, withWidths } from '../report/columns'
 import type { Report } from '../report/report'
 
@@ -46,8 +45,8 @@ export const COGS_GROSS_PROFIT: Report<EarningProduct> = {
       key: 'margin',
       label: 'Margin %',
       accessor: marginOf,
-      render: (row) => percent(marginOf(row)),
       numeric: true,
+      percent: true,
       tooltip: '(Gross Profit ÷ Revenue) × 100. Higher is better.',
     },
   ]),

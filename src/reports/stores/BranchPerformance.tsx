@@ -1,10 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
-import { money } from '@/shared/officeText'
+import { money, percent } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
+import { State } from '@/ui/State'
 import type { ReportPlace } from '../center/catalogue'
 import { DataTableReport, type ReportColumn } from '../output/DataTableReport'
 import { ReportLoading } from '../output/ReportLoading'
@@ -19,6 +20,7 @@ import {
   BRANCHES_TO_DATE,
   type BranchFigures,
   type BranchToDate,
+  profitShare,
 } from './branchFigures'
 
 type ToDate = ReadonlyMap<string, BranchToDate>
@@ -44,7 +46,7 @@ function columnToDate(
     key: period,
     label,
     currency: true,
-    width: 130,
+    width: 115,
     accessor: of,
     // Nobody may take what isn't known for a day without sales.
     render: (row) => money(of(row)),
@@ -52,12 +54,24 @@ function columnToDate(
   }
 }
 
+/** Gross profit in percent, below which a branch is watched, and below which it is helped. */
+const FAIR_PROFIT = 50
+const LOW_PROFIT = 30
+
+function profitState(row: BranchFigures) {
+  const share = profitShare([row])
+  const isLow = row.net > 0 && share < FAIR_PROFIT
+  return <State needs={isLow ? (share < LOW_PROFIT ? 'now' : 'soon') : undefined}>{percent(share)}</State>
+}
+
 /** All branches side by side, with the best of them and those that need somebody. */
-export default function BranchPerformance({ customerId }: ReportPlace) {
+export default function BranchPerformance({ customerId, branchId }: ReportPlace) {
   const [showsCategories, showCategories] = useState(false)
   const toDate = useSalesToDate(customerId)
   const report = useMemo(() => {
-    const [branch, code, ...figures] = BRANCH_PERFORMANCE.columns
+    const [branch, code, ...figures] = BRANCH_PERFORMANCE.columns.map((column) =>
+      column.key === 'gp_pct' ? { ...column, render: profitState } : column,
+    )
     const current = [
       columnToDate('Today', 'today', toDate),
       columnToDate('WTD', 'week', toDate),
@@ -69,7 +83,7 @@ export default function BranchPerformance({ customerId }: ReportPlace) {
     <ReportScreen
       report={report}
       customerId={customerId}
-      branchId=""
+      branchId={branchId}
       controls={
         <Button
           size="sm"

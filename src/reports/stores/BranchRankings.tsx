@@ -1,8 +1,9 @@
-import { useMemo } from 'react'
+import { useEffect, useId, useMemo } from 'react'
 import { count } from '@/shared/officeText'
 import { cn } from '@/ui/cn'
 import { Section } from '@/ui/Section'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { ReportExportRegistry } from '../output/exportRegistry'
 import type { BranchFigures, BranchToDate } from './branchFigures'
 import { isActive, RANKED, type RankedBranch, type Ranking, rank, TOP, WARNINGS, withMonth } from './rankings'
 
@@ -68,12 +69,36 @@ interface RankingCardProps {
   isWarning: boolean
 }
 
+/** Leaves a ranking for the report's paper, and names its place there. */
+function usePaperRanking({ title, unit, label, of, withInvoices }: Ranking, rows: readonly RankedBranch[]) {
+  const id = useId()
+  useEffect(() => {
+    ReportExportRegistry.setTable(id, {
+      caption: title,
+      rowNumbers: true,
+      columns: [
+        { key: 'branch', label: 'Branch' },
+        { key: 'value', label, numeric: true, currency: unit === 'ZAR' },
+        ...(withInvoices ? [{ key: 'invoices', label: 'Invoices', numeric: true }] : []),
+      ],
+      rows: rows.map((row) => ({
+        branch: `${row.branch} (${row.code})`,
+        value: of(row) ?? null,
+        invoices: row.orders,
+      })),
+    })
+    return () => ReportExportRegistry.removeTable(id)
+  }, [id, title, unit, label, of, withInvoices, rows])
+  return id
+}
+
 /** The five of a ranking, with a bar under each name that is as long as its value. */
 function RankingCard({ ranking, rows, isWarning }: RankingCardProps) {
   const { title, unit, label, of, write, withInvoices } = ranking
+  const paperId = usePaperRanking(ranking, rows)
   const longest = Math.max(...rows.map((row) => of(row) ?? 0), 0)
   return (
-    <div className="min-w-0">
+    <div data-report-table-id={paperId} className="min-w-0">
       <div className="flex items-baseline justify-between gap-2">
         <h3 className="font-medium">{title}</h3>
         <span className="shrink-0 text-muted-foreground text-xs">Unit: {unit}</span>

@@ -1,11 +1,13 @@
+import { useMemo, useState } from 'react'
 import { count, money, percent } from '@/shared/officeText'
 import { Figure, FigureRow } from '@/ui/Figure'
+import { Select } from '@/ui/Select'
 import { State } from '@/ui/State'
 import type { ReportPlace } from '../center/catalogue'
 import { sumOf } from '../report/columns'
 import { ReportScreen } from '../report/ReportScreen'
 import type { Report } from '../report/report'
-import { type BranchFigures, CROSS_BRANCH, discountShare, refundShare } from './branchFigures'
+import { type BranchFigures, basketValue, CROSS_BRANCH, discountShare, refundShare } from './branchFigures'
 
 /** In percent. Above them somebody has to look at a branch. */
 const MOST_DISCOUNTS = 10
@@ -35,9 +37,41 @@ const ON_PAGE: Report<BranchFigures> = {
   })),
 }
 
+/** What the league and its chart can go by. */
+const RANKINGS = {
+  sales: { label: 'By Sales', of: (row: BranchFigures) => row.total },
+  ticket: { label: 'By Avg Ticket', of: (row: BranchFigures) => basketValue([row]) },
+  health: { label: 'By Health', of: (row: BranchFigures) => Number(row.health ?? -1) },
+}
+
+type RankingKey = keyof typeof RANKINGS
+
+const CHOICES = (Object.keys(RANKINGS) as RankingKey[]).map((value) => ({
+  value,
+  label: RANKINGS[value].label,
+}))
+
 export default function CrossBranch({ customerId }: ReportPlace) {
+  const [ranking, rankBy] = useState<RankingKey>('sales')
+  const report = useMemo((): Report<BranchFigures> => {
+    const { of } = RANKINGS[ranking]
+    return { ...ON_PAGE, sort: (one, other) => of(other) - of(one) }
+  }, [ranking])
   return (
-    <ReportScreen report={ON_PAGE} customerId={customerId} branchId="">
+    <ReportScreen
+      report={report}
+      customerId={customerId}
+      branchId=""
+      controls={
+        <Select
+          aria-label="Ranking"
+          className="h-control-sm w-40"
+          options={CHOICES}
+          value={ranking}
+          onValueChange={rankBy}
+        />
+      }
+    >
       {(rows) => (
         <FigureRow>
           <Figure

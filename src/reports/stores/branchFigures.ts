@@ -1,6 +1,6 @@
-import { change, figure, percent } from '@/shared/officeText'
+import { change, figure } from '@/shared/officeText'
 import type { ReportColumn } from '../output/reportTable'
-import { amount, number, perUnit, quotient, sumOf } from '../report/columns'
+import { amount, number, perUnit, quotient, sumOf, withWidths } from '../report/columns'
 import type { Report } from '../report/report'
 
 /** What a branch has sold. */
@@ -38,7 +38,7 @@ export const discountShare: Figure = (rows) => {
 
 /** Worked out of one row or of all of them alike, so that the total is no sum of averages. */
 const workedOut = (
-  column: Pick<ReportColumn<BranchFigures>, 'key' | 'label' | 'tooltip' | 'currency' | 'render'>,
+  column: Pick<ReportColumn<BranchFigures>, 'key' | 'label' | 'tooltip' | 'currency' | 'percent' | 'render'>,
   of: Figure,
 ): ReportColumn<BranchFigures> => ({
   numeric: true,
@@ -47,26 +47,24 @@ const workedOut = (
   total: of,
 })
 
-const inPercent = (of: Figure) => (row: BranchFigures) => percent(of([row]))
-
 const BRANCH: ReportColumn<BranchFigures> = { key: 'branch', label: 'Branch', accessor: (row) => row.branch }
 const CODE: ReportColumn<BranchFigures> = { key: 'code', label: 'Code', accessor: (row) => row.code }
 
 /** The names get what room is left. */
-const WIDTHS: Record<string, number> = {
-  code: 80,
+const WIDTHS = {
+  code: 75,
   total: 130,
-  orders: 100,
-  items: 120,
-  gp_pct: 90,
-  avg_ticket: 120,
+  gross: 150,
+  refunds: 110,
+  orders: 105,
+  items: 115,
+  gp_pct: 95,
+  gp_value: 130,
+  avg_ticket: 115,
   discount_rate: 130,
   refund_rate: 120,
-  health: 100,
+  health: 105,
 }
-
-const fitted = <Row>(columns: readonly ReportColumn<Row>[]) =>
-  columns.map((column) => ({ ...column, width: WIDTHS[column.key] ?? column.width }))
 
 /** Several reports show the same rows, so who goes from one to the other waits once. */
 const BY_BRANCH = {
@@ -80,8 +78,8 @@ export const BRANCH_PERFORMANCE: Report<BranchFigures> = {
   ...BY_BRANCH,
   title: 'Branch Performance Summary',
   fileName: 'branch_performance',
-  columns: fitted([
-    { ...BRANCH, width: 220 },
+  columns: withWidths(WIDTHS, [
+    { ...BRANCH, width: 190 },
     CODE,
     amount('total', 'Total Sold', 'With VAT, after discounts and refunds.'),
     amount('refunds', 'Refunds'),
@@ -90,7 +88,7 @@ export const BRANCH_PERFORMANCE: Report<BranchFigures> = {
         key: 'gp_pct',
         label: 'GP %',
         tooltip: 'Gross profit ÷ sales without VAT.',
-        render: inPercent(profitShare),
+        percent: true,
       },
       profitShare,
     ),
@@ -125,7 +123,7 @@ export const WEEKLY_PERFORMANCE: Report<ComparedWeek> = {
   isWhole: true,
   rowKey: (row) => row.branch_id,
   fileName: 'weekly_performance',
-  columns: fitted([
+  columns: withWidths(WIDTHS, [
     BRANCH_PERFORMANCE.columns[0]!,
     amount('total', 'Total Sold', 'With VAT, after discounts and refunds.'),
     amount('before', 'Period Before'),
@@ -143,7 +141,7 @@ export const CROSS_BRANCH: Report<BranchFigures> = {
   ...BY_BRANCH,
   title: 'Branch League Table',
   fileName: 'cross_branch',
-  columns: fitted([
+  columns: withWidths(WIDTHS, [
     BRANCH,
     CODE,
     amount('total', 'Sales', 'With VAT, after discounts and refunds.'),
@@ -154,7 +152,7 @@ export const CROSS_BRANCH: Report<BranchFigures> = {
         key: 'discount_rate',
         label: 'Discount %',
         tooltip: 'Discounts ÷ what would have been sold without them.',
-        render: inPercent(discountShare),
+        percent: true,
       },
       discountShare,
     ),
@@ -163,7 +161,7 @@ export const CROSS_BRANCH: Report<BranchFigures> = {
         key: 'refund_rate',
         label: 'Refund %',
         tooltip: 'Refunds ÷ what was sold before them.',
-        render: inPercent(refundShare),
+        percent: true,
       },
       refundShare,
     ),
@@ -190,7 +188,7 @@ export const CROSS_BRANCH_PL: Report<BranchFigures> = {
   ...BY_BRANCH,
   title: 'Cross-branch P&L',
   fileName: 'cross_branch_pl',
-  columns: fitted([
+  columns: withWidths(WIDTHS, [
     BRANCH,
     CODE,
     number('orders', 'Orders'),
@@ -199,12 +197,15 @@ export const CROSS_BRANCH_PL: Report<BranchFigures> = {
       gross,
     ),
     amount('refunds', 'Refunds'),
-    amount('total', 'Net Revenue', 'Gross Sales − Refunds.'),
-    perUnit(
-      { key: 'avg_ticket', label: 'Avg Ticket', tooltip: 'Net Revenue ÷ Orders for the branch.' },
-      'total',
-      'orders',
-    ),
+    { ...amount('total', 'Net Revenue', 'Gross Sales − Refunds.'), width: 160 },
+    {
+      ...perUnit(
+        { key: 'avg_ticket', label: 'Avg Ticket', tooltip: 'Net Revenue ÷ Orders for the branch.' },
+        'total',
+        'orders',
+      ),
+      width: 135,
+    },
   ]),
 }
 
@@ -230,7 +231,7 @@ export const BRANCH_CATEGORIES: Report<BranchCategory> = {
   rowKey: (row) => `${row.branch_id} ${row.category}`,
   sort: (one, other) => one.branch.localeCompare(other.branch) || other.total - one.total,
   empty: 'No category data.',
-  columns: fitted([
+  columns: withWidths(WIDTHS, [
     { key: 'branch', label: 'Branch', accessor: (row) => row.branch },
     { key: 'category', label: 'Category', accessor: (row) => row.category },
     number('items', 'Items Sold'),
@@ -245,8 +246,8 @@ export const BRANCH_CATEGORIES: Report<BranchCategory> = {
       key: 'gp_pct',
       label: 'GP %',
       numeric: true,
+      percent: true,
       accessor: (row) => categoryShare([row]),
-      render: (row) => percent(categoryShare([row])),
       total: categoryShare,
     },
   ]),

@@ -1,4 +1,4 @@
-import { day, percent } from '@/shared/officeText'
+import { day } from '@/shared/officeText'
 import { amount, quotient, sumOf } from '../report/columns'
 import type { Report } from '../report/report'
 
@@ -45,10 +45,10 @@ export const ROYALTY_CALCULATIONS: Report<RoyaltyRun> = {
       key: 'rate',
       label: 'Effective Rate %',
       numeric: true,
+      percent: true,
       width: 180,
       tooltip: '(Royalty ÷ Gross Sales) × 100.',
       accessor: (row) => rateOf([row]),
-      render: (row) => percent(rateOf([row])),
       total: rateOf,
     },
     { key: 'status', label: 'Status', width: 120, accessor: (row) => row.status || '—' },

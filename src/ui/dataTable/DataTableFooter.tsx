@@ -1,5 +1,5 @@
 import { cn } from '@/ui/cn'
-import { alignment, type DataColumn } from '@/ui/dataTable/columns'
+import { alignment, type DataColumn, stayingPlace } from '@/ui/dataTable/columns'
 
 type DataTableFooterProps<Row> = {
   rows: readonly Row[]
@@ -11,6 +11,7 @@ type DataTableFooterProps<Row> = {
 /** Totals stay in sight at the foot of the list. */
 export function DataTableFooter<Row>({ rows, columns, selectable, menu }: DataTableFooterProps<Row>) {
   if (!columns.some((column) => column.footer)) return null
+  const staying = stayingPlace(columns)
   return (
     <tfoot className="sticky block bottom-0 z-20">
       <tr className="grid h-row grid-cols-(--columns) bg-card font-semibold">
@@ -24,7 +25,7 @@ export function DataTableFooter<Row>({ rows, columns, selectable, menu }: DataTa
               alignment(column) === 'right'
                 ? 'flex items-center justify-end whitespace-nowrap tabular-nums'
                 : 'content-center truncate',
-              place === 0 && ['sticky z-10 bg-inherit', selectable ? 'left-10' : 'left-0'],
+              place === staying && ['sticky z-10 bg-inherit', selectable ? 'left-10' : 'left-0'],
             )}
           >
             {column.footer?.(rows)}

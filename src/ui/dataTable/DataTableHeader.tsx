@@ -1,6 +1,6 @@
 import { Checkbox } from '@/ui/Checkbox'
 import { cn } from '@/ui/cn'
-import { ALIGNED, alignment, type DataColumn } from '@/ui/dataTable/columns'
+import { ALIGNED, alignment, type DataColumn, stayingPlace } from '@/ui/dataTable/columns'
 import type { Sort } from '@/ui/dataTable/tableView'
 import { SortableTableHead } from '@/ui/SortableTableHead'
 
@@ -18,6 +18,7 @@ type DataTableHeaderProps<Row> = {
 
 export function DataTableHeader<Row>(props: DataTableHeaderProps<Row>) {
   const { columns, sort, onSort, allMarked, onMarkAll, menu } = props
+  const staying = stayingPlace(columns)
   return (
     <thead className="sticky block top-0 z-20">
       <tr className={cn('grid h-row grid-cols-(--columns) bg-card', props.className)}>
@@ -36,7 +37,7 @@ export function DataTableHeader<Row>(props: DataTableHeaderProps<Row>) {
           const align = alignment(column)
           const className = cn(
             'border-b bg-inherit',
-            place === 0 && ['sticky z-10', allMarked === undefined ? 'left-0' : 'left-10'],
+            place === staying && ['sticky z-10', allMarked === undefined ? 'left-0' : 'left-10'],
           )
           return sortable ? (
             <SortableTableHead

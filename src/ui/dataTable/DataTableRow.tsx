@@ -1,9 +1,19 @@
 import { Fragment, memo, type ReactNode } from 'react'
 import { CheckMark } from '@/ui/Checkbox'
 import { cn } from '@/ui/cn'
-import { ALIGNED, alignment, cellContent, cellText, type DataColumn } from '@/ui/dataTable/columns'
+import {
+  ALIGNED,
+  alignment,
+  cellContent,
+  cellText,
+  type DataColumn,
+  stayingPlace,
+} from '@/ui/dataTable/columns'
 import { RowMenu } from '@/ui/dataTable/RowMenu'
 import type { MenuActions } from '@/ui/menuActions'
+
+/** Nothing shows through it: the column that stays in sight has it too. */
+const STRIPE = 'bg-[color-mix(in_srgb,var(--muted-base)_50%,var(--card-base))]'
 
 type DataTableRowProps<Row> = {
   id: string
@@ -62,6 +72,7 @@ function Cell<Row>({ id, row, column, className, children }: CellProps<Row>) {
 
 function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
   const { id, row, index, height, gap, columns, details, reachable, clickable, menu, marked } = props
+  const staying = stayingPlace(columns)
   return (
     <tr
       aria-rowindex={index + 2}
@@ -76,7 +87,7 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
         'outline-none focus-visible:after:pointer-events-none focus-visible:after:absolute focus-visible:after:inset-0',
         'focus-visible:after:z-20 focus-visible:after:border-2 focus-visible:after:border-ring',
         index > 0 && '*:border-t *:border-hairline',
-        props.striped && [index % 2 === 1 && 'bg-muted/50', 'hover:bg-muted'],
+        props.striped && [index % 2 === 1 && STRIPE, 'hover:bg-muted'],
         clickable && 'cursor-pointer hover:bg-muted',
         marked && 'bg-muted',
       )}
@@ -93,7 +104,7 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
           row={row}
           column={column}
           className={
-            place === 0 ? cn('sticky z-10 bg-inherit', marked === undefined ? 'left-0' : 'left-10') : ''
+            place === staying ? cn('sticky z-10 bg-inherit', marked === undefined ? 'left-0' : 'left-10') : ''
           }
         >
           {place === 0 && details.length > 0 && <Details key={id} row={row} details={details} />}

@@ -16,6 +16,8 @@ type Look<Row> = {
   width?: number
   /** By its value, or by what the function makes of a row. The backend searches columns that hold text. */
   searchable?: boolean | ((row: Row) => unknown)
+  /** The first column stays in sight when a wide table is scrolled. One that names nothing leaves that to the next. */
+  scrollsAway?: boolean
   /** On a phone the value stands under the first column instead, or nowhere. */
   hideOnPhone?: boolean | 'entirely'
   /** A total under the column, of the rows that the search left. */
@@ -67,6 +69,13 @@ export function cellText<Row>(column: DataColumn<Row>, row: Row): string {
   const isPlain = typeof value !== 'object' || value instanceof Date
   return (column.cell && shownText(column.cell(row))) || (isPlain ? String(value ?? '') : '')
 }
+
+/** The place of the column that stays in sight. */
+export const stayingPlace = (columns: readonly Pick<Look<never>, 'scrollsAway'>[]) =>
+  Math.max(
+    0,
+    columns.findIndex(({ scrollsAway }) => !scrollsAway),
+  )
 
 /** Where a column's text stands. */
 export function alignment({ align, numeric }: Pick<Look<never>, 'align' | 'numeric'>) {

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react'
 import { ReportExportRegistry } from '@/reports/output/exportRegistry'
-import { PeriodControls } from '@/reports/output/PeriodControls'
 import { PeriodPresetPicker } from '@/reports/output/PeriodPresetPicker'
 import { generationTime } from '@/reports/output/paperLook'
 import { periodPresetRange } from '@/reports/output/periodPresets'
@@ -8,7 +7,7 @@ import { ReportActions } from '@/reports/output/ReportActions'
 import { ReportChart } from '@/reports/output/ReportChart'
 import { ReportLoading } from '@/reports/output/ReportLoading'
 import { ReportView } from '@/reports/output/ReportView'
-import { usePeriod } from '@/reports/output/usePeriod'
+import { day } from '@/shared/officeText'
 import { Page } from '@/ui/gallery/reference/Frame'
 import { count, money, sum } from '@/ui/gallery/reference/figures'
 import { PageHeader } from '@/ui/PageHeader'
@@ -119,9 +118,8 @@ const chart = { data: ROWS, xKey: 'department', currency: true, height: 260 }
 
 /** Period, charts and paper of a report, each as the reports use it. */
 export function ReportOutput() {
-  const { key, from, to, label, set } = usePeriod('mtd')
-  const [books, setBooks] = useState(() => periodPresetRange('this-fy'))
-  useRegistered(label)
+  const [period, setPeriod] = useState(() => periodPresetRange('mtd'))
+  useRegistered(`${day(period.from)} – ${day(period.to)}`)
   return (
     <Page className="gap-4">
       <PageHeader
@@ -129,11 +127,9 @@ export function ReportOutput() {
         actions={<ReportActions printContainerId={ID} reportTitle="Sales by department" />}
       />
       <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
-        <PeriodControls value={key} from={from} to={to} onChange={set} />
-        <p className="text-muted-foreground tabular-nums">{label}</p>
+        <PeriodPresetPicker {...period} compact onChange={(from, to) => setPeriod({ from, to })} />
         <ReportActions compact className="ml-auto" />
       </div>
-      <PeriodPresetPicker {...books} compact onChange={(from, to) => setBooks({ from, to })} />
       <div id={ID} className="grid grid-cols-1 gap-6">
         <Section title="Departments">
           <div data-report-table-id="departments">

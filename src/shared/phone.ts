@@ -33,3 +33,12 @@ export function southAfricanMobile(text: string): string | null {
   const full = /^(\+|27)/.test(digits) ? digits.replace(/^27/, '+27') : `+27${digits.replace(/^0/, '')}`
   return /^\+27[6-8]\d{8}$/.test(full) ? full : null
 }
+
+/** A number is stored as it was typed once: with the country's code, with a 0, or with neither. Its texts are those to look for. */
+export function numbersLike(text: string): string[] {
+  const typed = text.trim()
+  const digits = typed.replace(/[^\d+]/g, '')
+  const [, prefix, rest] = /^(0|\+?27)(\d{6,})$/.exec(digits) ?? []
+  const forms = !prefix ? [digits] : prefix === '0' ? [`+27${rest}`, `27${rest}`, rest] : [`0${rest}`, rest]
+  return [...new Set([typed, ...forms])].filter((form): form is string => Boolean(form))
+}

@@ -47,6 +47,18 @@ export const anywhereIn =
   (wanted) =>
     columns.map((column) => `strpos(lower(${column}), ${wanted}) > 0`).join(' or ')
 
+/** A phone number, in whichever form it stands there. A few digits out of a name or a code would find half of them. */
+export const withNumber =
+  (column: string): List['search'] =>
+  (wanted) =>
+    `${wanted} ~ '^[+0-9 ()-]{6,}$' and strpos(
+    regexp_replace(${column}, '\\D', '', 'g'), regexp_replace(regexp_replace(${wanted}, '\\D', '', 'g'), '^(0|27)', '')) > 0`
+
+export const anyOf =
+  (...searches: readonly List['search'][]): List['search'] =>
+  (wanted) =>
+    searches.map((search) => search(wanted)).join(' or ')
+
 /** A page of a list that grows without end, and how many rows there are in all. */
 export async function readPage<Row extends { id: string }>(
   sql: Sql,

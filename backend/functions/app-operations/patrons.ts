@@ -1,6 +1,6 @@
 import { jsonRows } from '../sync-terminal-data/rows'
 import { centreAction } from './action'
-import { pageFields, readPage } from './pages'
+import { anyOf, anywhereIn, pageFields, readPage, withNumber } from './pages'
 
 interface Found {
   id: string
@@ -37,7 +37,7 @@ export default centreAction({
           from patrons as member left join patron_app_profiles as profile on profile.patron_id = member.id
           where member.customer_id = $1`,
         columns: ['seen', 'created_at', 'loyalty_points'],
-        search: searchMembers,
+        search: anyOf(anywhereIn('name', 'email', '"memberCode"'), withNumber('phone_number')),
       },
       fields,
     )
@@ -56,10 +56,3 @@ export default centreAction({
     return { patrons: rows.map((member) => ({ ...nothing, ...member, ...held.get(member.id) })), total }
   },
 })
-
-/** A number is found in whatever form it stands there. A few digits out of a name or a code would find half of them. */
-const searchMembers = (wanted: string) => `
-  strpos(lower(name), ${wanted}) > 0 or strpos(lower(email), ${wanted}) > 0 or strpos(lower("memberCode"), ${wanted}) > 0
-  or ${wanted} ~ '^[+0-9 ()-]{6,}$' and strpos(
-    regexp_replace(phone_number, '\\D', '', 'g'),
-    regexp_replace(regexp_replace(${wanted}, '\\D', '', 'g'), '^(0|27)', '')) > 0`

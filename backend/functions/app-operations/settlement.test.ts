@@ -156,7 +156,7 @@ it('owes each store what members have spent there of head office’s money, less
     { branch_id: shop.tenant.branchId, fee_percent_amount: 6.25, fee_fixed_amount: 3 },
   ])
   const page = { ...TODAY, to: new Date().toISOString(), sort: { key: 'amount', direction: 'asc' } }
-  const { lines } = await ask('settlement_lines', { ...page, search: '1234567' })
+  const { lines } = await ask('settlement_lines', { ...page, search: '082 123 4567' })
   expect(lines.map(({ amount }: { amount: number }) => amount)).toEqual([-50, 80, 100, 120])
   expect((await ask('settlement_members', page)).members).toMatchObject([
     { patron_name: 'Thandi Nkosi', amount: 250, count: 3 },

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { centreAction } from './action'
-import { anywhereIn, highestFirst, pageFields, readPage } from './pages'
+import { anyOf, anywhereIn, highestFirst, pageFields, readPage, withNumber } from './pages'
 import { periodFields, settledPeriod } from './settledPeriod'
 
 export interface SettlementLine {
@@ -40,7 +40,10 @@ export default centreAction({
         rows: LINES,
         params: [branchIds, from, before],
         columns: ['occurred_at', 'branch_name', 'kind', 'patron_name', 'reference', 'amount'],
-        search: anywhereIn(`concat_ws(' ', patron_name, patron_phone, branch_name, reference)`),
+        search: anyOf(
+          anywhereIn(`concat_ws(' ', patron_name, patron_phone, branch_name, reference)`),
+          withNumber('patron_phone'),
+        ),
       },
       fields,
     )

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { centreAction } from './action'
-import { anywhereIn, highestFirst, pageFields, readPage } from './pages'
+import { anyOf, anywhereIn, highestFirst, pageFields, readPage, withNumber } from './pages'
 import { periodFields, settledPeriod } from './settledPeriod'
 import { LINES } from './settlementLines'
 
@@ -30,7 +30,10 @@ export default centreAction({
           from (${LINES}) as line group by branch_id, patron_id, branch_name, patron_name, patron_phone`,
         params: [branchIds, from, before],
         columns: ['branch_name', 'patron_name', 'amount', 'count'],
-        search: anywhereIn(`concat_ws(' ', patron_name, patron_phone, branch_name)`),
+        search: anyOf(
+          anywhereIn(`concat_ws(' ', patron_name, patron_phone, branch_name)`),
+          withNumber('patron_phone'),
+        ),
       },
       fields,
     )

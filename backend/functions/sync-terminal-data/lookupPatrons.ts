@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import type { Row } from '../../../src/core/writes'
+import { numbersLike } from '../../../src/shared/phone'
 import { forTills } from '../members/registerMember'
 import { terminalAction } from './action'
 import { jsonRows } from './rows'
@@ -23,13 +24,3 @@ export default terminalAction({
     return { patrons: patrons.map(forTills) }
   },
 })
-
-/** A number is stored as it was typed once: with the country's code, with a 0, or with neither. */
-function numbersLike(text: string): string[] {
-  const digits = text.replace(/[^\d+]/g, '')
-  const local = /^0(\d{6,})$/.exec(digits)?.[1]
-  if (local) return [text, `+27${local}`, `27${local}`, local]
-  const abroad = /^\+?27(\d{6,})$/.exec(digits)?.[1]
-  if (abroad) return [text, `0${abroad}`, abroad]
-  return digits ? [text, digits] : [text]
-}

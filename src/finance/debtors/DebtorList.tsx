@@ -28,7 +28,7 @@ const COLUMNS: DataColumn<Debtor>[] = [
     key: 'phone',
     header: 'Phone',
     width: 150,
-    searchable: true,
+    searchable: 'phone',
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ phone }) => phone || '—',

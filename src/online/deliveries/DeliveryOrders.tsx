@@ -30,7 +30,7 @@ const COLUMNS: DataColumn<ListedDelivery>[] = [
     key: 'customer_phone',
     header: 'Phone',
     width: 120,
-    searchable: true,
+    searchable: 'phone',
     sortable: false,
     hideOnPhone: 'entirely',
   },

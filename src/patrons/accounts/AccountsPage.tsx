@@ -36,7 +36,7 @@ const COLUMNS: DataColumn<HouseAccount>[] = [
     key: 'patron_phone',
     header: 'Phone',
     width: 140,
-    searchable: true,
+    searchable: 'phone',
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ patron_phone }) => patron_phone || '—',

@@ -1,8 +1,9 @@
-import { containing } from '@/catalogue/productChoices'
 import { backendClient } from '@/core/backendClient'
 import { saveRow, updateExpected } from '@/core/writes'
+import { numbersLike } from '@/shared/phone'
 import { z } from '@/shared/zod'
 import type { RowOf } from '@/ui/DataTable'
+import { contains } from '@/ui/dataTable/backendRows'
 import type { LookupOption } from '@/ui/LookupField'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 
@@ -36,13 +37,13 @@ const FOUND_MEMBERS = 10
 
 /** The members whose name or number holds what was typed. */
 export async function findMembers(tenantId: string, text: string): Promise<LookupOption[]> {
-  const pattern = `"${containing(text).replace(/["\\]/g, '\\$&')}"`
+  const numbers = numbersLike(text).map((number) => contains('phone_number', number))
   const { data } = await backendClient
     .from('patrons')
     .select('id, name, phone_number')
     .eq('customer_id', tenantId)
     .eq('is_active', true)
-    .or(`name.ilike.${pattern},phone_number.ilike.${pattern}`)
+    .or([contains('name', text), ...numbers].join())
     .order('name')
     .limit(FOUND_MEMBERS)
     .throwOnError()

@@ -81,7 +81,7 @@ const columnsFor = (settings: LoyaltySettings | null): DataColumn<Member>[] => [
     key: 'phone_number',
     header: 'Phone',
     width: 140,
-    searchable: true,
+    searchable: 'phone',
     sortable: false,
     hideOnPhone: true,
   },

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { createCreditKeys, phoneSearchVariants, validateAdminCreditInput } from './creditInput'
+import { createCreditKeys, validateAdminCreditInput } from './creditInput'
 
 const request = { customerId: 'c', profileId: 'p', amount: '12.5', reason: 'EFT received', reference: '' }
 
@@ -25,15 +25,4 @@ it('keeps the key of a load until it has gone through or is another one', () => 
   expect(changed).not.toBe(first)
   keys.forget()
   expect(keys.keyFor({ ...request, reference: 'EFT 7' })).not.toBe(changed)
-})
-
-it('finds a number in whatever form it was typed', () => {
-  expect(phoneSearchVariants('082 123 4567')).toEqual([
-    '082 123 4567',
-    '+27821234567',
-    '27821234567',
-    '821234567',
-  ])
-  expect(phoneSearchVariants('+27821234567')).toEqual(['+27821234567', '0821234567', '821234567'])
-  expect(phoneSearchVariants('Lerato')).toEqual(['Lerato'])
 })

@@ -70,12 +70,3 @@ export function createCreditKeys() {
     },
   }
 }
-
-/** A South African mobile number in the forms in which members may stand, whichever of them was typed. */
-export function phoneSearchVariants(text: string): string[] {
-  const typed = text.trim()
-  const digits = typed.replace(/[^\d+]/g, '')
-  const [, prefix, rest] = /^(0|\+?27)(\d{6,})$/.exec(digits) ?? []
-  const forms = !prefix ? [digits] : prefix === '0' ? [`+27${rest}`, `27${rest}`, rest] : [`0${rest}`, rest]
-  return [...new Set([typed, ...forms])].filter((form): form is string => Boolean(form))
-}

@@ -2,8 +2,9 @@ import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import type { Row } from '@/core/writes'
 import { roundCents } from '@/shared/money'
+import { numbersLike } from '@/shared/phone'
 import { contains } from '@/ui/dataTable/backendRows'
-import { type CreditRequest, phoneSearchVariants, validateAdminCreditInput } from './creditInput'
+import { type CreditRequest, validateAdminCreditInput } from './creditInput'
 
 export type AppMember = Pick<
   Row<'patron_app_profiles'>,
@@ -20,7 +21,7 @@ export const foundMembers = (customerId: string, search: string) => ({
   async queryFn(): Promise<AppMember[]> {
     const ways = [
       ...['member_code', 'full_name', 'email'].map((column) => contains(column, search)),
-      ...phoneSearchVariants(search).map((number) => contains('phone', number)),
+      ...numbersLike(search).map((number) => contains('phone', number)),
     ]
     const { data } = await backendClient
       .from('patron_app_profiles')

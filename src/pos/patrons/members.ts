@@ -2,7 +2,7 @@ import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { Place } from '@/core/place'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import type { Row } from '@/core/writes'
-import { normalizePhoneE164 } from '@/shared/phone'
+import { normalizePhoneE164, numbersLike } from '@/shared/phone'
 import type { PatronPointsEntry } from '@/terminal/catalogue/offlineLoyalty'
 import { readExtras } from '@/terminal/catalogue/storedExtras'
 import { type NewMember, queueNewMember, readNewMembers } from '@/terminal/queue/newMembers'
@@ -67,17 +67,6 @@ async function withLastPoints(members: SelectedPatron[]): Promise<SelectedPatron
       ? member
       : { ...member, loyalty_points: balance, lifetime_points: lifetime, tier: tier ?? member.tier }
   })
-}
-
-/** A number is stored as it was typed once: with the country's code, with a 0, or with neither. */
-export function numbersLike(text: string): string[] {
-  const typed = text.trim()
-  const digits = typed.replace(/[^\d+]/g, '')
-  const local = /^0(\d{6,})$/.exec(digits)?.[1]
-  if (local) return [typed, `+27${local}`, `27${local}`, local]
-  const abroad = /^\+?27(\d{6,})$/.exec(digits)?.[1]
-  if (abroad) return [typed, `0${abroad}`, abroad]
-  return digits ? [typed, digits] : [typed]
 }
 
 const memberOf = ({ id, patron, member }: QueuedMember): SelectedPatron =>

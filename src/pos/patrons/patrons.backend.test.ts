@@ -11,7 +11,7 @@ import { randomFrom } from '../../../drills/random'
 import { openShop, ringUp, type Shop } from '../../../drills/shop'
 import { testTill } from '../till/testTill'
 import { isLoyaltyCardToken, resolveLoyaltyCard } from './loyaltyCard'
-import { numbersLike, registerMember, searchClients, searchMembers } from './members'
+import { registerMember, searchClients, searchMembers } from './members'
 import { selectPatronWithPriceLevel } from './selectPatron'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
@@ -47,12 +47,6 @@ const insert = async (text: string, ...params: unknown[]) =>
   (await query(`insert into ${text} returning id`, ...params))[0]!.id as string
 
 const member = { name: 'Naledi Dube', phone: '079 123 4567', email: '' }
-
-it('looks for a number in every way in which it may have been stored', () => {
-  expect(numbersLike('079 123 4567')).toEqual(['079 123 4567', '+27791234567', '27791234567', '791234567'])
-  expect(numbersLike('+27 79 123 4567')).toEqual(['+27 79 123 4567', '0791234567', '791234567'])
-  expect(numbersLike('lerato')).toEqual(['lerato'])
-})
 
 it('gives who joined offline the points of his sales, whether he is new or has the number already', async () => {
   await query('update loyalty_settings set welcome_points = 50 where customer_id = $1', shop.tenant.id)

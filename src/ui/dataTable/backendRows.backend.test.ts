@@ -138,6 +138,17 @@ it('searches for what was typed, whatever the backend would make of its characte
   expect(await found('a*b')).toContain('a*b')
 })
 
+it('finds a phone number in whichever way it was typed', async () => {
+  await backend.context.db.query(
+    `insert into sales (branch_id, order_number, customer_name) values ($1, '+27821234567', 'Anna'), ($1, '0829999999', 'Ben')`,
+    [tenant.branchId],
+  )
+  const found = async (search: string) =>
+    (await all(wanted({ search, phones: ['order_number'] }))).map(({ customer_name }) => customer_name)
+  expect(await found('082 123 4567')).toEqual(['Anna'])
+  expect(await found('+27829999999')).toEqual(['Ben'])
+})
+
 it('names a list by its table first, so that a change to the table finds it', () => {
   expect(keyOf(wanted())[0]).toBe('sales')
   expect(keyOf(wanted())).toEqual(keyOf(wanted({ sort: { key: 'id', direction: 'asc' } })))

@@ -1,3 +1,4 @@
+import { numbersLike } from '@/shared/phone'
 import { ROWS_PER_REPLY } from '@/shared/rowsPerReply'
 import type { TableRow } from '@/ui/dataTable/columns'
 import { type ChosenFilter, momentsOf } from '@/ui/dataTable/filters'
@@ -34,6 +35,8 @@ export type Wanted<Row> = {
   search: string
   /** Columns that hold text. */
   searched: readonly string[]
+  /** Those of them that hold phone numbers. */
+  phones?: readonly string[]
   filters: readonly ChosenFilter<Row>[]
   sort: Sort
   /** Orders the rows of one value, such as those of one day: a column in which each has its own. Else their ids do. */
@@ -58,10 +61,11 @@ const pattern = (search: string) =>
 /** A filter for `or`: the text is searched for as it stands, also where it holds signs that mean something there. */
 export const contains = (column: string, text: string) => `${column}.ilike.${quoted(pattern(text))}`
 
-function narrowed<Row>({ source, search, searched, filters }: Wanted<Row>): Query<Row> {
+function narrowed<Row>({ source, search, searched, phones, filters }: Wanted<Row>): Query<Row> {
   const query = source() as unknown as Query<Row>
   if (search.trim() && searched.length > 0) {
-    query.or(searched.map((column) => contains(column, search)).join())
+    const textsFor = (column: string) => (phones?.includes(column) ? numbersLike(search) : [search])
+    query.or(searched.flatMap((column) => textsFor(column).map((text) => contains(column, text))).join())
   }
   for (const { filter, values } of filters) {
     if (filter.kind === 'days') {

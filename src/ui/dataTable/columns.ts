@@ -1,5 +1,6 @@
 import type { CSSProperties, ReactNode } from 'react'
 import type { CsvCell } from '@/shared/csv'
+import { numbersLike } from '@/shared/phone'
 import { shownText } from '@/ui/dataTable/shownText'
 
 /** The id tells rows apart: marks, focus and the place in the list hang on it. */
@@ -14,8 +15,11 @@ type Look<Row> = {
   align?: 'left' | 'right' | 'center'
   /** In pixels. A column without one shares what is left. */
   width?: number
-  /** By its value, or by what the function makes of a row. The backend searches columns that hold text. */
-  searchable?: boolean | ((row: Row) => unknown)
+  /**
+   * By its value, or by what the function makes of a row. The backend searches columns that hold text. A phone number is found
+   * in whichever way it was typed.
+   */
+  searchable?: boolean | 'phone' | ((row: Row) => unknown)
   /** The first column stays in sight when a wide table is scrolled. One that names nothing leaves that to the next. */
   scrollsAway?: boolean
   /** On a phone the value stands under the first column instead, or nowhere. */
@@ -56,7 +60,9 @@ export function valueReader<Row>(column: DataColumn<Row>): (row: Row) => unknown
 }
 
 export function searchReader<Row>(column: DataColumn<Row>): (row: Row) => unknown {
-  return typeof column.searchable === 'function' ? column.searchable : valueReader(column)
+  const read = valueReader(column)
+  if (column.searchable === 'phone') return (row) => numbersLike(String(read(row) ?? '')).join(' ')
+  return typeof column.searchable === 'function' ? column.searchable : read
 }
 
 export function cellContent<Row>(column: DataColumn<Row>, row: Row): ReactNode {

@@ -131,6 +131,7 @@ export function useRowsOfBackend<Row extends TableRow>(
     source,
     search: view.search,
     searched: columns.filter(({ searchable }) => searchable).map(({ key }) => key),
+    phones: columns.filter(({ searchable }) => searchable === 'phone').map(({ key }) => key),
     filters: chosenFilters({ filters, view }),
     // An address can name any column.
     sort: sortable && view.sort ? view.sort : defaultSort,

@@ -107,18 +107,22 @@ it.each(['when it was due', 'before the backend looked again'])(
   },
 )
 
-it('shows members a post in its time alone', async () => {
+it('shows members a post in its time alone, while their feed is on', async () => {
   const post = { id: randomUUID(), title: 'New store', body: 'Come and see', status: 'published' }
   const none = { imageUrl: null, ctaLabel: null, ctaUrl: null, publishAt: null, expiresAt: null }
   const isLive = async (more: object) => {
     expect(await ask('community_save', { post: { ...post, ...none, ...more } })).toMatchObject({ ok: true })
     return (await ask('community_list', {})).posts[0].isLive
   }
+  expect(await isLive({})).toBe(false)
+  await ask('save_wallet_capabilities', { patch: { community_enabled: true } })
   expect(await isLive({})).toBe(true)
+  expect(await isLive({ status: 'scheduled', publishAt: '2020-01-01T08:00:00Z' })).toBe(true)
+  expect(await isLive({ status: 'scheduled', publishAt: '2099-01-01T08:00:00Z' })).toBe(false)
   expect(await isLive({ publishAt: '2099-01-01T08:00:00Z' })).toBe(false)
   expect(await isLive({ expiresAt: '2020-01-01T08:00:00Z' })).toBe(false)
   expect(await isLive({ status: 'draft' })).toBe(false)
-  expect(
-    await ask('community_save', { post: { ...post, ...none, ctaUrl: 'javascript:alert(1)' } }),
-  ).toMatchObject({ ok: false })
+  for (const wrong of [{ ctaUrl: 'javascript:alert(1)' }, { status: 'scheduled' }]) {
+    expect(await ask('community_save', { post: { ...post, ...none, ...wrong } })).toMatchObject({ ok: false })
+  }
 })

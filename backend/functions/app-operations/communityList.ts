@@ -24,7 +24,9 @@ export default centreAction({
     const posts = await jsonRows<CommunityPost>(
       sql,
       `select id, title, body, image_url, cta_label, cta_url, status, publish_at, expires_at, branch_ids,
-         status = 'published' and coalesce(publish_at <= now(), true) and coalesce(expires_at > now(), true) as "isLive"
+         status in ('published', 'scheduled') and coalesce(publish_at <= now(), status = 'published')
+           and coalesce(expires_at > now(), true)
+           and exists (select from customer_app_settings where customer_id = $1 and community_enabled) as "isLive"
        from internal.community_posts where customer_id = $1 order by created_at desc, id`,
       [scope.customerId],
     )

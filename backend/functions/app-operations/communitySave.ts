@@ -24,6 +24,7 @@ export default centreAction({
   async run(call) {
     const { sql, scope, fields } = call
     const { id, title, body, imageUrl, ctaLabel, ctaUrl, status, publishAt, expiresAt } = fields.post
+    if (status === 'scheduled' && !publishAt) throw new Refusal('Choose when this post is published.')
     const { affected } = await sql.query(
       `insert into internal.community_posts (
          id, customer_id, title, body, image_url, cta_label, cta_url, status, publish_at, expires_at)

@@ -205,6 +205,7 @@ it('mails a member what the filters leave, and only an administrator to another 
   expect((await ask('audit', {}, colleague)).entries).toMatchObject([
     { action_type: 'patron.statement_emailed', metadata: { to: elsewhere, events: 1 } },
     { action_type: 'patron.statement_emailed', metadata: { to: 'own address' } },
+    { action_type: 'wallet.credited' },
   ])
 })
 

@@ -446,6 +446,10 @@ begin
     _moved.metadata := jsonb_strip_nulls(jsonb_build_object('external_reference', _reference));
     _moved.created_by := access.caller();
     perform internal.move_wallet(_wallet.id, _moved, case when _reference is null then '6600' else '1150' end);
+    insert into internal.app_trail (customer_id, action_type, actor_id, entity_type, entity_id, metadata)
+    values (
+      _customer_id, 'wallet.credited', access.caller(), 'wallet', _wallet.id,
+      jsonb_strip_nulls(jsonb_build_object('amount', _amount, 'reason', _reason, 'reference', _reference)));
   end if;
   return jsonb_build_object('replayed', _is_replayed, 'balance', (
     select sum(amount) from patron_wallet_transactions where wallet_id = _wallet.id and status = 'posted'));

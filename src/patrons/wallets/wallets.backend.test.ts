@@ -35,6 +35,13 @@ it('finds a member however he is typed, and loads one credit for one key', async
   expect(await loadCredit(load)).toEqual({ balance: 12.5, replayed: false })
   expect(await loadCredit(load)).toEqual({ balance: 12.5, replayed: true })
   expect(await walletOf(anna!).queryFn()).toMatchObject({ balance: 12.5, status: 'active' })
+  const { rows } = await backend.context.db.query(
+    'select action_type, actor_id, metadata from internal.app_trail where customer_id = $1',
+    [customer_id],
+  )
+  expect(rows).toEqual([
+    { action_type: 'wallet.credited', actor_id: operator.id, metadata: { amount: 12.5, reason: 'Paid' } },
+  ])
 })
 
 it('moves a ticket on from where it was seen, and notes each step', async () => {

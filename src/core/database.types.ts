@@ -3073,14 +3073,6 @@ export type Database = {
         Link<'patron_deletion_requests_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
         Link<'patron_deletion_requests_patron_id_fkey', ['patron_id'], 'patrons', ['id']>,
       ]>
-      patron_notifications: Table<{
-        created_at: string
-        customer_id: string
-        id: string
-      }, 'customer_id', never, [
-        Link<'patron_notifications_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
-        Link<'patron_notifications_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
-      ]>
       patron_support_ticket_events: Table<{
         actor_user_id: string | null
         created_at: string

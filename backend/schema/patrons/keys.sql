@@ -94,9 +94,6 @@ alter table patron_support_ticket_events
 create index on patron_support_ticket_events (ticket_id, created_at);
 create index on patron_support_ticket_events (actor_user_id);
 
-alter table patron_notifications add foreign key (customer_id) references customers on delete cascade;
-create index on patron_notifications (customer_id);
-
 alter table patron_deletion_requests
   add foreign key (customer_id) references customers on delete cascade,
   -- Deleted by hand, a member would take his wish along, and stay on sales and bookings by name.

@@ -257,12 +257,6 @@ create table patron_support_ticket_events (
   created_at timestamptz not null default now()
 );
 
-create table patron_notifications (
-  id uuid primary key default gen_random_uuid(),
-  customer_id uuid not null,
-  created_at timestamptz not null default now()
-);
-
 create table patron_deletion_requests (
   id uuid primary key default gen_random_uuid(),
   customer_id uuid not null,

@@ -86,7 +86,7 @@ function Sheet({ statement }: { statement: Statement }) {
   const sums = statementSums(statement)
   return (
     <div className="grid grid-cols-1 gap-6">
-      <Table>
+      <Table className="max-sm:text-xs max-sm:[&_:is(td,th)]:px-1">
         <TableHeader>
           <TableRow>
             {STATEMENT_COLUMNS.map((column, place) => (

@@ -1,5 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { useNavigate } from 'react-router'
+import { tabPath } from '@/backoffice/tabs/officePage'
 import { dateTime, day, money } from '@/shared/officeText'
 import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
 import { Dialog, DialogBody, DialogHeader, DialogTitle } from '@/ui/Dialog'
@@ -114,6 +116,7 @@ const REQUESTS: DataColumn<Request>[] = [
 ]
 
 export default function MemberHelpSection({ customerId }: CentreProps) {
+  const navigate = useNavigate()
   const [opened, setOpened] = useState<Ticket | null>(null)
   return (
     <div className="grid grid-cols-1 gap-8">
@@ -144,6 +147,9 @@ export default function MemberHelpSection({ customerId }: CentreProps) {
           source={centreList('account_deletion_requests', customerId, ({ requests }) => requests)}
           columns={REQUESTS}
           defaultSort={{ key: 'requested_at', direction: 'desc' }}
+          onRowClick={({ member_code }) =>
+            navigate(`${tabPath('app-ops-patrons')}&q=${encodeURIComponent(member_code ?? '')}`)
+          }
           searchPlaceholder="Search member code…"
           empty={{ title: 'No account deletion requests.' }}
           file={false}

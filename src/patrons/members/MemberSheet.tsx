@@ -83,9 +83,10 @@ function MemberContent({ customerId, member }: { customerId: string; member: Mem
             >
               Top up wallet
             </Button>
-            {!profile && (
+            {profile?.status !== 'active' && (
               <p className="text-muted-foreground">
-                Member has no mobile app profile — a wallet cannot be credited.
+                {profile ? `This app profile is ${profile.status}` : 'Member has no mobile app profile'} — a
+                wallet cannot be credited.
               </p>
             )}
           </div>

@@ -78,7 +78,7 @@ export function CustomerAppSettingsForm({ company, settings }: CustomerAppSettin
     <RecordForm
       form={form}
       title="Customer App Settings"
-      subtitle="Configuration is stored per customer and managed only from Global Admin."
+      subtitle="Each customer has settings of its own. Its head office changes brand, contacts and features too."
       saveLabel="Save app settings"
       aside={
         <Section title="Launch checklist">

@@ -18,6 +18,7 @@ vi.mock('@/core/portal/PortalProvider', () => ({
   usePortalContext: () => ({ context: { type: 'branch', tenantId: 'c1', branchId: 'b1' } }),
 }))
 vi.mock('@/backoffice/navigation/useNavigation', () => ({ useCanOpen: () => () => true }))
+vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ userRole: 'branch_manager' }) }))
 vi.mock('@/core/backendClient', () => ({
   backendClient: {
     auth: { getSession: async () => ({ data: { session: { access_token: 'token' } } }) },

@@ -1,9 +1,10 @@
 import { useRef, useState } from 'react'
 import { useLocation } from 'react-router'
-import { getMenuForPortal, menusToText } from '@/backoffice/navigation/navigation'
+import { menuForRole, menusToText } from '@/backoffice/navigation/navigation'
 import { useCanOpen } from '@/backoffice/navigation/useNavigation'
 import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useAuth } from '@/core/session/AuthProvider'
 import { fragmentsOf } from '@/shared/replyStream'
 import { notify } from '@/ui/toast'
 import { askAssistant } from '../askAssistant'
@@ -41,6 +42,7 @@ async function problemIn(response: Response): Promise<string> {
 /** The one conversation that is open, with all that can be done with it. */
 export function useConversation(userId: string) {
   const { context } = usePortalContext()
+  const { userRole } = useAuth()
   const { pathname, search } = useLocation()
   const canOpen = useCanOpen()
   const latest = useRef(begun('help'))
@@ -68,7 +70,7 @@ export function useConversation(userId: string) {
       return ['ask-tillora', { messages: sent, branch_id: place.branch_id, ...tenant }]
     }
     const portal_type = portalOf(context)
-    const menu = getMenuForPortal(portal_type).map((group) => ({
+    const menu = menuForRole(portal_type, userRole).map((group) => ({
       ...group,
       items: group.items.filter(({ path }) => canOpen(path)),
     }))

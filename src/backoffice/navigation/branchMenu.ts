@@ -7,6 +7,7 @@ import {
   Shield,
   ShoppingBag,
   ShoppingCart,
+  Smartphone,
   Users,
   UtensilsCrossed,
   Wrench,
@@ -92,6 +93,14 @@ export const BRANCH_NAV_MENU = menuOf('branch', [
     icon: Heart,
     path: tabPath('loyalty'),
     items: ['loyalty', 'clients', 'vouchers', 'empties'],
+  },
+  {
+    label: 'App Operations',
+    icon: Smartphone,
+    path: tabPath('app-ops-overview'),
+    // Head office tells him here what it owes his stores. Its own people read this at head office.
+    role: 'franchisee_admin',
+    items: ['app-ops-overview', 'app-ops-orders', 'app-ops-settlement', 'app-ops-branches'],
   },
   {
     label: 'Operations',

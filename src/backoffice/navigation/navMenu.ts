@@ -28,6 +28,8 @@ interface NavGroup<Item> {
   /** Its items stand by themselves, without a heading. */
   flat?: true
   requiresOption?: CompanyOptionKey
+  /** For people of this role alone. */
+  role?: string
   items: readonly Item[]
 }
 

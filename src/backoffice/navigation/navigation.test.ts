@@ -48,6 +48,11 @@ describe('the menu', () => {
     expect(titles(getNavigationEntries(scope, role))).toContain(entry)
   })
 
+  it('leads a franchisee from his store to what head office owes him, and nobody else', () => {
+    expect(under(menu('branch', 'franchisee_admin'), 'App Operations')).toContain('Settlement')
+    expect(titles(menu('branch', 'branch_manager'))).not.toContain('App Operations')
+  })
+
   it('offers orders to suppliers in one place, with or without a group for buying', () => {
     const small = menu('branch', 'branch_manager', { 'nav.sell_buy_groups': false })
     expect(titles(small)).not.toContain('Buy')
@@ -125,7 +130,7 @@ describe('the menu', () => {
 
   it('is told in words with everything in it', () => {
     const lines = menusToText(getMenuForPortal('branch')).split('\n')
-    expect(lines).toHaveLength(13)
+    expect(lines).toHaveLength(14)
     expect(lines[2]).toBe('Buy: Purchase Orders, Receive / GRV, Supplier Returns, Creditors')
   })
 })

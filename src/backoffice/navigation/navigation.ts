@@ -21,6 +21,9 @@ const MENUS: Record<PortalKind, readonly NavMenuGroup[]> = {
 
 export const getMenuForPortal = (portal: PortalKind): readonly NavMenuGroup[] => MENUS[portal]
 
+export const menuForRole = (portal: PortalKind, role: string | null): readonly NavMenuGroup[] =>
+  MENUS[portal].filter((group) => !group.role || group.role === role)
+
 /** The icon under which a portal's menu lists a page; none where it lists it no longer. */
 export const iconInMenu = (portal: PortalKind, path: string): LucideIcon | undefined =>
   MENUS[portal].flatMap(({ items }) => items).find((item) => item.path === path)?.icon
@@ -48,7 +51,7 @@ export function flattenMenuForNavigation(menu: readonly NavMenuGroup[]): NavEntr
 }
 
 export const getNavigationEntries = (scopeType: PortalScope['type'], role: string | null): NavEntry[] =>
-  flattenMenuForNavigation(getMenuForPortal(resolvePortalKind(scopeType, role)))
+  flattenMenuForNavigation(menuForRole(resolvePortalKind(scopeType, role), role))
 
 /** One line a group, for whoever explains the system in words. */
 export const menusToText = (menu: readonly NavMenuGroup[]): string =>

@@ -35,7 +35,7 @@ export function Account({ tenantId }: { tenantId: string }) {
 const TYPES: Record<string, string> = { charge: 'Charge', payment: 'Payment' }
 
 const COLUMNS: DataColumn<AccountMovement>[] = [
-  { key: 'created_at', header: 'Date', width: 175, cell: ({ created_at }) => dateTime(created_at) },
+  { key: 'created_at', header: 'Date', width: 170, cell: ({ created_at }) => dateTime(created_at) },
   {
     key: 'transaction_type',
     header: 'Type',
@@ -56,7 +56,7 @@ const COLUMNS: DataColumn<AccountMovement>[] = [
   {
     key: 'debit',
     header: 'Debit',
-    width: 110,
+    width: 105,
     numeric: true,
     sortable: false,
     cell: ({ amount }) => amount > 0 && money(amount),
@@ -64,7 +64,7 @@ const COLUMNS: DataColumn<AccountMovement>[] = [
   {
     key: 'credit',
     header: 'Credit',
-    width: 110,
+    width: 105,
     numeric: true,
     sortable: false,
     cell: ({ amount }) => amount < 0 && money(-amount),

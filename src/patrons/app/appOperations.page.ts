@@ -19,12 +19,15 @@ import { officePage } from '@/backoffice/tabs/officePage'
 /** One for all, so that the page stays open when the user goes from one section to the next. */
 const load = () => import('./AppOperationsCentre')
 
+/** Franchisees work at their stores, and have these sections there. */
+const AT_STORES = ['overview', 'orders', 'settlement', 'branches']
+
 const section = (name: string, title: string, icon: LucideIcon, words?: string) =>
   officePage({
     key: `app-ops-${name}`,
     title,
     icon,
-    portals: ['customer'],
+    portals: AT_STORES.includes(name) ? ['customer', 'branch'] : ['customer'],
     words,
     load,
     props: () => ({ section: name }),

@@ -5,7 +5,6 @@ import { centreAction } from './action'
 export interface ListedCampaign {
   id: string
   title: string
-  message_class: string
   status: 'draft' | 'scheduled' | 'sent' | 'missed' | 'cancelled'
   scheduled_at: string | null
   targeted_count: number
@@ -21,7 +20,7 @@ export default centreAction({
     const campaigns = await jsonRows<ListedCampaign>(
       sql,
       `select
-         id, title, message_class, status, scheduled_at, targeted_count, sent_count, failed_count, opened_count
+         id, title, status, scheduled_at, targeted_count, sent_count, failed_count, opened_count
        from internal.push_campaigns
        cross join lateral (
          select

@@ -22,7 +22,6 @@ create table internal.push_campaigns (
   post_id uuid,
   title text not null check (length(title) between 1 and 120),
   body text not null check (length(body) between 1 and 500),
-  message_class text not null default 'marketing',
   cohort text not null default 'all' check (cohort in ('all', 'active', 'inactive')),
   tiers text[] not null default '{}',
   status text not null default 'draft' check (status in ('draft', 'scheduled', 'sent', 'missed', 'cancelled')),

@@ -11,7 +11,7 @@ const SERVED_AT_ONCE = ['Malva pudding with custard']
 
 const WEEK = [0, 1, 2, 3, 4, 5, 6]
 
-/** When members may collect, what they tried to load, and what they ask. None of it has moved money. */
+/** When members may collect, what they tried to load, what they ask and what they are told. None of it has moved money. */
 export async function seedMemberApp(sql: Sql): Promise<void> {
   const branch_id = RESTAURANT.id
   await insertRows(sql, 'branch_online_order_settings', [{ branch_id, is_enabled: true }])
@@ -77,6 +77,30 @@ export async function seedMemberApp(sql: Sql): Promise<void> {
       app_version: '1.4.0',
       status: 'waiting_customer',
       created_at: at(-9, '08:45'),
+    },
+  ])
+  await insertRows(sql, 'internal.community_posts', [
+    {
+      customer_id,
+      title: 'Longer evenings in Cape Town',
+      body: 'Our kitchen now closes at ten, also on Sundays.',
+      status: 'published',
+      created_at: at(-6, '09:30'),
+    },
+    {
+      customer_id,
+      title: 'Two desserts for one',
+      body: 'On Fridays, for members who order in the app.',
+      created_at: at(-1, '11:10'),
+    },
+  ])
+  await insertRows(sql, 'internal.push_campaigns', [
+    {
+      customer_id,
+      title: 'We miss you',
+      body: 'Coffee is on us when you come back this week.',
+      cohort: 'inactive',
+      created_at: at(-2, '14:00'),
     },
   ])
 }

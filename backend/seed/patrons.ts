@@ -114,6 +114,8 @@ export async function seedPatrons(sql: Sql): Promise<void> {
       wallet_enabled: true,
       wallet_balance_enabled: true,
       wallet_payment_authorization_enabled: true,
+      wallet_support_enabled: true,
+      community_enabled: true,
       wallet_topup_min_cents: 50_00,
       wallet_topup_max_cents: 1000_00,
       wallet_topup_daily_cap_cents: 2000_00,

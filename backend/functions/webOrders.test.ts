@@ -230,6 +230,8 @@ it('makes the sale of a paid order that is collected without a till, and of no o
   expect(await act(orderId, 'collected', { signedByName: 'Thandi' })).toMatchObject({ ok: true })
   const order = await orderOf(id)
   expect(order).toMatchObject({ state: 'completed', tillora_sale_id: expect.any(String) })
+  const { orders } = await shop.ask('list_web_orders', {})
+  expect(orders.find((listed) => listed.id === orderId)).toMatchObject({ signed_by_name: 'Thandi' })
   const sales = await rowsOf(
     `select total_amount::float as total, tax_amount::float as vat, payment_status as status, payment_method as method,
        (select quantity::float from branch_stock where product_id = $2) as stock

@@ -33,6 +33,7 @@ export type ListedWebOrder = Pick<
   | 'completed_at'
   | 'loaded_terminal_id'
   | 'cancel_reason'
+  | 'signed_by_name'
   | 'tillora_sale_id'
 > & {
   /** The till that has it. */
@@ -54,7 +55,7 @@ export default terminalAction({
       sql,
       `select orders.id, wc_order_id, wc_order_number, wc_status, state, fulfilment_type, orders.payment_method, paid_online,
          currency, total, orders.customer_name, customer_email, customer_phone, customer_note, received_at, loaded_at, ready_at,
-         completed_at, loaded_terminal_id, cancel_reason, tillora_sale_id, terminals.name as till,
+         completed_at, loaded_terminal_id, cancel_reason, signed_by_name, tillora_sale_id, terminals.name as till,
          sales.order_number as sale_number, (
            select coalesce(json_agg(json_build_object(
              'id', id, 'name', name, 'sku', sku, 'quantity', quantity, 'line_total', line_total, 'choices', choices)

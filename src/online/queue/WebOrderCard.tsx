@@ -1,7 +1,7 @@
 import { formatDistanceToNowStrict } from 'date-fns'
 import { Bike, Mail, Phone, Store, UserRound, Utensils } from 'lucide-react'
 import { fulfilmentText } from '@/shared/fulfilmentText'
-import { money } from '@/shared/officeText'
+import { dateTime, money } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { actionsFor, numberOf, WEB_ORDER_STATES, type WebOrder } from './webOrders'
@@ -70,6 +70,12 @@ export function WebOrderCard({ order, isBusy, onLoad, onReady, onCollect, onCanc
       </ul>
       {order.cancel_reason && (
         <p className="text-muted-foreground text-sm">Cancelled: {order.cancel_reason}</p>
+      )}
+      {order.signed_by_name && (
+        <p className="text-muted-foreground text-sm">
+          Collected by {order.signed_by_name}
+          {order.completed_at && `, ${dateTime(order.completed_at)}`}
+        </p>
       )}
       <div className="flex flex-wrap gap-2 empty:hidden">
         {mayLoad && onLoad && (

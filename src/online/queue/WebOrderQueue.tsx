@@ -1,6 +1,9 @@
+import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { printCollectionSlip } from '@/printing/slips/collectionSlip'
 import { Alert } from '@/ui/Alert'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
 import { Input } from '@/ui/Input'
 import { LoadError } from '@/ui/LoadError'
@@ -39,7 +42,7 @@ const FILTERS: readonly { value: QueueFilter; label: string }[] = [
 
 /** What the branch's web shop has sold, and where it stands. In the back office and over the till. */
 export function WebOrderQueue({ branchId, storeName, branchName, onLoad, mayCancel }: WebOrderQueueProps) {
-  const { data: orders, error, isPending, refetch } = useWebOrders(branchId)
+  const { data: orders, error, isPending, isFetching, refetch } = useWebOrders(branchId)
   const [filter, setFilter] = useState<QueueFilter>('active')
   const [search, setSearch] = useState('')
   const [asked, ask] = useState<{ order: WebOrder; for: 'collected' | 'cancel' } | null>(null)
@@ -75,12 +78,15 @@ export function WebOrderQueue({ branchId, storeName, branchName, onLoad, mayCanc
         />
         <Input
           type="search"
-          className="max-w-80"
+          className="min-w-0 max-w-80 flex-1 basis-60"
           aria-label="Search"
           placeholder="Search order #, name, email, phone…"
           value={search}
           onValueChange={setSearch}
         />
+        <Button variant="outline" size="icon" aria-label="Refresh" onClick={() => refetch()}>
+          <RefreshCw aria-hidden className={cn(isFetching && 'animate-spin motion-reduce:animate-none')} />
+        </Button>
       </div>
       {shown.length === 0 && <EmptyState title="No orders match your filter yet." />}
       {shown.map((order) => (

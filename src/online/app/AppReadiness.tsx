@@ -66,11 +66,15 @@ function Readiness({ tenantId, branchId }: Place) {
       note="What is actually saved for this branch. Anything not saved is shown as “Not configured” — no assumed trading hours, prices or defaults."
       action={
         branch &&
+        app.data !== undefined &&
         !isLoading && <State needs={isReady ? undefined : 'now'}>{isReady ? 'Ready' : 'Not ready'}</State>
       }
     >
       {scheduling.error ? (
         <LoadError what="Scheduling" error={scheduling.error} onRetry={scheduling.refetch} />
+      ) : app.error ? (
+        // "Not ready" would send somebody to look for a fault that there is none.
+        <LoadError what="The company's app" error={app.error} onRetry={app.refetch} />
       ) : isLoading || !branch ? (
         <Skeleton className="h-56" />
       ) : (
@@ -184,7 +188,7 @@ function Offered({ branchId }: { branchId: string }) {
 const available = (isOn: boolean | null) => (isOn ? 'Enabled' : 'Unavailable')
 
 function CompanyServices({ tenantId }: Pick<Place, 'tenantId'>) {
-  const { data: app, isLoading } = useQuery(companyAppOf(tenantId))
+  const { data: app, error, isLoading, refetch } = useQuery(companyAppOf(tenantId))
   return (
     <Section
       title="Head-office managed app services"
@@ -192,6 +196,8 @@ function CompanyServices({ tenantId }: Pick<Place, 'tenantId'>) {
     >
       {isLoading ? (
         <Skeleton className="h-32" />
+      ) : error ? (
+        <LoadError what="The app's services" error={error} onRetry={refetch} />
       ) : app ? (
         <Facts
           className="border-y"

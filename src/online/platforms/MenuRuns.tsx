@@ -21,11 +21,19 @@ const COLUMNS: DataColumn<Run>[] = [
     width: 120,
     cell: ({ status }) => <State needs={status === 'failed' ? 'now' : undefined}>{titled(status)}</State>,
   },
-  { key: 'items_synced', header: 'Items', width: 100, numeric: true, cell: (run) => count(run.items_synced) },
+  {
+    key: 'items_synced',
+    header: 'Items',
+    width: 100,
+    numeric: true,
+    hideOnPhone: true,
+    cell: (run) => count(run.items_synced),
+  },
   {
     key: 'items_failed',
     header: 'Errors',
     width: 100,
+    hideOnPhone: true,
     numeric: true,
     cell: ({ items_failed }) =>
       items_failed ? <span className="text-destructive">{count(items_failed)}</span> : '—',

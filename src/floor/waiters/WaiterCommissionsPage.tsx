@@ -1,13 +1,15 @@
 import { useQuery } from '@tanstack/react-query'
 import { Lock } from 'lucide-react'
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import { isManagerRole } from '@/backoffice/permissions/useMayManage'
 import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
-import { day, figure, money } from '@/shared/officeText'
+import { dateTime, day, figure, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Facts } from '@/ui/Facts'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { TABLET, useMediaQuery } from '@/ui/useMediaQuery'
@@ -23,6 +25,8 @@ export default function WaiterCommissionsPage() {
     refresh: ['waiter_commissions', 'journal_entries', 'accounts'],
   })
   const paying = isPending ? variables.id : null
+  const [openedId, open] = useState<string | null>(null)
+  const opened = rows?.find(({ id }) => id === openedId)
   const isNarrow = useMediaQuery(TABLET)
   const columns = useMemo(
     (): DataColumn<Commission>[] => [
@@ -55,16 +59,51 @@ export default function WaiterCommissionsPage() {
   }
   const pending = pendingPayout(rows ?? [])
   return (
-    <DataTable
-      title="Waiter Commissions"
-      rows={rows}
-      error={error}
-      onRetry={refetch}
-      columns={columns}
-      toolbar={pending > 0 && <State needs="soon">{`${money(pending)} pending payout`}</State>}
-      searchPlaceholder="Search waiters"
-      empty={{ title: 'No commission records yet' }}
-    />
+    <>
+      <DataTable
+        title="Waiter Commissions"
+        rows={rows}
+        error={error}
+        onRetry={refetch}
+        columns={columns}
+        onRowClick={({ id }) => open(id)}
+        toolbar={pending > 0 && <State needs="soon">{`${money(pending)} pending payout`}</State>}
+        searchPlaceholder="Search waiters"
+        empty={{ title: 'No commission records yet' }}
+      />
+      <Dialog open={opened !== undefined} onOpenChange={() => open(null)}>
+        <DialogContent aria-describedby={undefined}>
+          {opened && <CommissionDetails commission={opened} />}
+        </DialogContent>
+      </Dialog>
+    </>
+  )
+}
+
+/** How a total has come about, which tablets and phones have no room for, and when it was paid. */
+function CommissionDetails({ commission }: { commission: Commission }) {
+  const { waiter, total_sales, commission_rate, commission_amount, tips_collected, status, paid_at } =
+    commission
+  return (
+    <>
+      <DialogHeader>
+        <DialogTitle>{waiter?.full_name || 'Unknown'}</DialogTitle>
+      </DialogHeader>
+      <DialogBody>
+        <Facts
+          facts={[
+            { label: 'Period', value: periodText(commission) },
+            { label: 'Sales', value: money(total_sales) },
+            { label: 'Rate', value: `${figure(commission_rate)}%` },
+            { label: 'Commission', value: money(commission_amount) },
+            { label: 'Tips', value: money(tips_collected) },
+            { label: 'Total', value: <strong>{money(totalOf(commission))}</strong> },
+            { label: 'Status', value: status },
+            { label: 'Paid', value: dateTime(paid_at) },
+          ]}
+        />
+      </DialogBody>
+    </>
   )
 }
 

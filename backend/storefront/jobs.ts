@@ -31,7 +31,7 @@ interface BatchReply {
 }
 
 /** Sends one change for each job to a list of the shop, such as its orders. */
-export async function updateBatch(
+async function updateBatch(
   shop: Shop,
   calls: ShopCall[],
   list: string,
@@ -55,7 +55,7 @@ export async function updateBatch(
 const OVER = /^(cancelled|refunded|trash)$/
 
 /** By the kind of the job. */
-export const TELL: Record<string, Tell> = {
+const TELL: Record<string, Tell> = {
   /** Where an order stands here, for the mails that the shop sends its customer. */
   async order_status(shop, calls, jobs) {
     const query = `orders?include=${jobs.map(({ subject }) => subject)}&status=any&per_page=${BATCH}`

@@ -48,7 +48,7 @@ export interface ShiftOfDay {
 }
 
 /** Stored tasks may be bare words. */
-export function tasksOf(items: Json): Task[] {
+function tasksOf(items: Json): Task[] {
   return (items as (string | Partial<Task>)[]).map((item) =>
     typeof item === 'string'
       ? { text: item, done: false }

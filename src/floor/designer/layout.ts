@@ -16,7 +16,7 @@ export const GRID_SIZE = 20
 /** The usual size of a table, and the room that is kept for one at the right and at the foot of the canvas. */
 export const TABLE_SIZE = 80
 
-export const snapToGrid = (value: number): number => Math.round(value / GRID_SIZE) * GRID_SIZE
+const snapToGrid = (value: number): number => Math.round(value / GRID_SIZE) * GRID_SIZE
 
 const within = (most: number, value: number) => Math.min(most, Math.max(0, value))
 
@@ -26,7 +26,7 @@ export const draggedTo = (x: number, y: number): Pick<Placement, 'pos_x' | 'pos_
 })
 
 /** Where something of that size stands when it is new. */
-export const inTheMiddle = (width: number, height: number): Pick<Placement, 'pos_x' | 'pos_y'> => ({
+const inTheMiddle = (width: number, height: number): Pick<Placement, 'pos_x' | 'pos_y'> => ({
   pos_x: snapToGrid((CANVAS_WIDTH - width) / 2),
   pos_y: snapToGrid((CANVAS_HEIGHT - height) / 2),
 })

@@ -26,7 +26,7 @@ export function FixtureShape({ type, width, height, isSelected }: FixtureShapePr
 }
 
 /** Keeps its proportions: what a box has more stays empty. */
-export function FixtureDrawing({ type, w, h }: { type: string; w: number; h: number }) {
+function FixtureDrawing({ type, w, h }: { type: string; w: number; h: number }) {
   const fixture = Object.hasOwn(FIXTURE_CATALOGUE, type) ? FIXTURE_CATALOGUE[type] : undefined
   if (!fixture?.drawing) return null
   return (

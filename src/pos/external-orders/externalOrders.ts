@@ -21,7 +21,7 @@ export const ORDER_STATE_LABELS = {
 export type ExternalOrderState = keyof typeof ORDER_STATE_LABELS
 
 /** Those that the till lists. */
-export const OPEN_EXTERNAL_ORDER_STATES: readonly ExternalOrderState[] = ['pending', 'accepted', 'ready']
+const OPEN_EXTERNAL_ORDER_STATES: readonly ExternalOrderState[] = ['pending', 'accepted', 'ready']
 
 export const ORDER_ACTION_LABELS = {
   accept: 'Accept',

@@ -3,7 +3,7 @@ import type { Row } from '@/core/writes'
 type Order = Pick<Row<'external_orders'>, 'id' | 'state' | 'fulfilment_type' | 'promised_at'>
 
 export const OVERDUE_TICK_MS = 15_000
-export const OVERDUE_GRACE_MINUTES = 5
+const OVERDUE_GRACE_MINUTES = 5
 
 /** Somebody stands at the counter, and the order still isn't handed over. */
 export function isOverdueCollection(order: Omit<Order, 'id'>, now: number): boolean {

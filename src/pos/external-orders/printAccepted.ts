@@ -9,7 +9,7 @@ import type { PlaceSlice } from '../till/till'
 import { getCollectionInfo, toKitchenItems } from './externalOrders'
 import type { ExternalOrder } from './useExternalOrders'
 
-export function buildExternalOrderReceipt(order: ExternalOrder, place: PlaceSlice): ReceiptData {
+function buildExternalOrderReceipt(order: ExternalOrder, place: PlaceSlice): ReceiptData {
   const business = businessOf(place)
   const total = order.total ?? 0
   const vatAmount = roundCents(total - total / (1 + business.vatRate / 100))

@@ -50,7 +50,7 @@ async function takeOrder(branchId: string, orderId: string): Promise<LoadedOrder
 const isGoods = ({ isCharge }: LoadedOrder['lines'][number]) => !isCharge
 
 /** What was paid stays what it costs, whatever the till asks for the same goods. */
-export const cartLines = (order: LoadedOrder): CartLine[] =>
+const cartLines = (order: LoadedOrder): CartLine[] =>
   order.lines.map((line) => {
     const price = line.amount / line.quantity
     return {

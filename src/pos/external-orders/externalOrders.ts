@@ -4,7 +4,8 @@ import { modifierNames } from '@/shared/modifierNames'
 import { formatMoney } from '@/shared/money'
 
 /*
- * Orders that come from outside: the members' app, web shops, delivery platforms.
+ * Orders that are handed in from outside, mostly by the members' app. The branch's own web shop and the delivery platforms have
+ * lists of their own.
  */
 
 type Order = Row<'external_orders'>

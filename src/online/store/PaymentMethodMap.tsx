@@ -5,7 +5,9 @@ import { reachedRow } from '@/core/writes'
 import { newId } from '@/shared/ids'
 import { Button } from '@/ui/Button'
 import { Input } from '@/ui/Input'
+import { isSame } from '@/ui/record/formValues'
 import { type LineColumn, Lines } from '@/ui/record/Lines'
+import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { Select } from '@/ui/Select'
@@ -56,6 +58,7 @@ function MapEditor({ store }: { store: Store }) {
       tender: String(tender),
     })),
   )
+  useLeaveGuard(!isSame(mapOf(mappings), store.payment_method_map ?? {}))
   const save = useSave(
     async () => {
       const { data } = await backendClient

@@ -14,7 +14,13 @@ const COLUMNS: DataColumn<Run>[] = [
     header: 'Date',
     cell: ({ started_at, created_at }) => formatDistanceToNow(started_at ?? created_at, { addSuffix: true }),
   },
-  { key: 'sync_type', header: 'Type', width: 120, cell: ({ sync_type }) => titled(sync_type) },
+  {
+    key: 'sync_type',
+    header: 'Type',
+    width: 120,
+    hideOnPhone: true,
+    cell: ({ sync_type }) => titled(sync_type),
+  },
   {
     key: 'status',
     header: 'Status',

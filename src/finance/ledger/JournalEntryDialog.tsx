@@ -12,7 +12,15 @@ import { useSave } from '@/ui/record/useSave'
 import { Skeleton } from '@/ui/Skeleton'
 import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { useAddress } from '@/ui/useAddress'
-import { entryOf, GOES_ALONG, type JournalEntry, mayReverse, reverseEntry, sourceOf } from './entries'
+import {
+  entryOf,
+  GOES_ALONG,
+  type JournalEntry,
+  mayReverse,
+  moduleName,
+  reverseEntry,
+  sourceOf,
+} from './entries'
 import { accountPath, useOpenEntry } from './ledgerLinks'
 
 /** The journal entry that the address names, over whatever is open. */
@@ -75,7 +83,7 @@ function Entry({ entry }: { entry: JournalEntry }) {
                   {source.label}
                 </Link>
               ) : (
-                (entry.source_module ?? 'manual')
+                moduleName(entry.source_module)
               ),
             },
             { label: 'Posted by', value: entry.author?.full_name ?? '—' },

@@ -42,6 +42,30 @@ export async function entryIdOf({ id }: { id: string }): Promise<string> {
   return data.id
 }
 
+/** What posts, in the order in which it is offered. */
+export const MODULES: Readonly<Record<string, string>> = {
+  manual: 'Manual',
+  recurring: 'Recurring',
+  pos: 'Sales at tills',
+  cash_banking: 'Cash banking',
+  drawer_payout: 'Drawer pay-outs',
+  petty_cash: 'Petty cash',
+  sales: 'Invoices and payments',
+  house_account: 'House accounts',
+  wallet: 'Member wallets',
+  commission: 'Waiters’ tips',
+  payroll: 'Pay runs',
+  stock: 'Stock',
+  empties: 'Empties',
+  bank: 'Bank',
+  merchant_settlement: 'Merchant settlements',
+  expense: 'Expense claims',
+  depreciation: 'Depreciation',
+  disposal: 'Disposals',
+}
+
+export const moduleName = (module: string | null) => MODULES[module ?? 'manual'] ?? module
+
 /** Corrected by a reversal. All others follow from a sale, a document or a day end, and are corrected there. */
 const BY_HAND = ['manual', 'merchant_settlement', 'recurring']
 

@@ -67,6 +67,8 @@ function Entry({ entry }: { entry: JournalEntry }) {
   const source = sourceOf(entry)
   const { lines, reversal, reverses_id } = entry
   const total = lines.reduce((sum, { debit }) => sum + debit, 0)
+  const other = reversal?.id ?? reverses_id
+  const isReversible = mayReverse(entry)
   return (
     <>
       <DialogBody className="grid grid-cols-1 gap-4">
@@ -141,26 +143,28 @@ function Entry({ entry }: { entry: JournalEntry }) {
           </Field>
         )}
       </DialogBody>
-      <DialogFooter>
-        {(reversal || reverses_id) && (
-          <Button variant="outline" onClick={() => openEntry(reversal?.id ?? reverses_id!)}>
-            {reversal ? `Reversed by ${reversal.entry_number}` : 'Open the reversed entry'}
-          </Button>
-        )}
-        {mayReverse(entry) &&
-          (reason === null ? (
-            <Button variant="outline" onClick={() => setReason('')}>
-              Reverse
+      {(other || isReversible) && (
+        <DialogFooter>
+          {other && (
+            <Button variant="outline" onClick={() => openEntry(other)}>
+              {reversal ? `Reversed by ${reversal.entry_number}` : 'Open the reversed entry'}
             </Button>
-          ) : (
-            <Button
-              disabled={!reason.trim() || reversing.isPending}
-              onClick={() => reversing.mutate({ id: entry.id, reason })}
-            >
-              Post Reversal
-            </Button>
-          ))}
-      </DialogFooter>
+          )}
+          {isReversible &&
+            (reason === null ? (
+              <Button variant="outline" onClick={() => setReason('')}>
+                Reverse
+              </Button>
+            ) : (
+              <Button
+                disabled={!reason.trim() || reversing.isPending}
+                onClick={() => reversing.mutate({ id: entry.id, reason })}
+              >
+                Post Reversal
+              </Button>
+            ))}
+        </DialogFooter>
+      )}
     </>
   )
 }

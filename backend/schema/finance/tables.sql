@@ -279,7 +279,7 @@ create table exchange_rates (
   unique (book_id, rate_date, from_currency, to_currency)
 );
 
--- The columns carry the numbers of the boxes on the VAT201 form.
+-- These numbers are not all those of the form's boxes: field_13 is the input tax, which stands in box 19 there.
 create table vat_returns (
   id uuid primary key default gen_random_uuid(),
   book_id uuid not null,

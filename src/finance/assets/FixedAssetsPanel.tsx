@@ -27,7 +27,12 @@ import {
 
 const COLUMNS: DataColumn<FixedAsset>[] = [
   { key: 'asset_code', header: 'Code', width: 100, searchable: true, hideOnPhone: true },
-  { key: 'name', header: 'Name', searchable: true },
+  {
+    key: 'name',
+    header: 'Name',
+    searchable: true,
+    cell: ({ name, description }) => [name, description].filter(Boolean).join(' · '),
+  },
   {
     key: 'purchase_date',
     header: 'Purchase Date',

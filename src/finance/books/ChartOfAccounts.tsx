@@ -14,6 +14,7 @@ import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@
 import { type Account, chartOf, isHeading } from '../ledger/accounts'
 import type { BookProps } from '../ledger/books'
 import { accountPath } from '../ledger/ledgerLinks'
+import { CLOSE_CELLS } from '../statements/StatementTable'
 import { AccountForm } from './AccountForm'
 import { type ChartRow, chartTree } from './chart'
 import { StoresWithoutBook } from './StoresWithoutBook'
@@ -44,7 +45,7 @@ export default function ChartOfAccounts({ bookId, tenantId }: BookProps) {
       {tree.length === 0 ? (
         <EmptyState title="No accounts yet. Create a book to seed the default COA." />
       ) : (
-        <Table>
+        <Table className={CLOSE_CELLS}>
           <TableHeader>
             <TableRow>
               <TableHead>Code</TableHead>

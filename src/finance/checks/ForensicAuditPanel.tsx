@@ -3,7 +3,6 @@ import { useEffect, useMemo } from 'react'
 import { Link } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { ReportExportRegistry } from '@/reports/output/exportRegistry'
-import { generationTime } from '@/reports/output/paperLook'
 import { ReportActions } from '@/reports/output/ReportActions'
 import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
@@ -17,6 +16,7 @@ import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { useBookPaper } from '../ledger/bookPaper'
 import { type BookProps, keptBooksOf } from '../ledger/books'
 import { financePath } from '../ledger/ledgerLinks'
 import {
@@ -38,7 +38,7 @@ const TITLE = 'Forensic Audit Report'
 
 /** Whether a company's sales and books can be shown to an accountant or the revenue service. */
 export function ForensicAuditPanel({ bookId, tenantId }: BookProps) {
-  const { branchId, branchName, tenantName } = usePortalContext().context
+  const { branchId, branchName } = usePortalContext().context
   const { data: books } = useQuery(keptBooksOf(tenantId))
   const isOneStore = books?.some(({ id, stores }) => id === bookId && branchId && stores.includes(branchId))
   const period = usePeriod(30)
@@ -48,15 +48,10 @@ export function ForensicAuditPanel({ bookId, tenantId }: BookProps) {
     ...forensicFiguresOf(scope),
     enabled: books !== undefined,
   })
-  useEffect(() => {
-    ReportExportRegistry.setMeta(CONTAINER, {
-      title: TITLE,
-      organisation: tenantName,
-      branch: isOneStore ? branchName : undefined,
-      period: `${day(from)} to ${day(to)}`,
-      generatedAt: generationTime(),
-    })
-  }, [tenantName, branchName, isOneStore, from, to])
+  useBookPaper({
+    ...{ id: CONTAINER, title: TITLE, bookId, store: isOneStore ? branchName : undefined },
+    period: `${day(from)} to ${day(to)}`,
+  })
   return (
     <div id={CONTAINER} className="grid grid-cols-1 gap-6">
       <PeriodBar period={period} isLoading={isFetching} onRefresh={refetch} label="Re-run">

@@ -117,6 +117,7 @@ const SOURCES: Record<string, string> = {
   empties: 'Deposits paid back',
   stock: 'Stock',
   sales: 'Payment to a supplier',
+  house_account: 'Payment to a house account',
 }
 
 const firstOf = (shown: number, number: number) =>

@@ -12,11 +12,17 @@ export const FINANCE_AUDIT_ACTIONS: Readonly<Record<string, string>> = {
   'finance.journal.reversed': 'Journal reversed',
   'finance.period.closed': 'Period closed',
   'finance.period.reopened': 'Period reopened',
+  'finance.vat_return.created': 'VAT return created',
   'finance.vat_return.finalised': 'VAT return finalised',
+  'finance.vat_return.reopened': 'VAT return reopened',
+  'finance.vat_return.deleted': 'VAT return deleted',
   'finance.expense.approved': 'Expense approved',
   'finance.expense.rejected': 'Expense rejected',
   'finance.depreciation.run': 'Depreciation run',
+  'finance.depreciation.reversed': 'Depreciation taken back',
   'finance.asset.disposed': 'Asset disposed',
+  'finance.asset.removed': 'Asset removed',
+  'finance.payroll.posted': 'Pay run posted',
 }
 
 /** One that a newer backend writes is shown as it is called. */

@@ -36,7 +36,7 @@ const COLUMNS: DataColumn<ExpenseClaim>[] = [
     header: 'Description',
     searchable: true,
     sortable: false,
-    cell: ({ description }) => description || '—',
+    cell: ({ description, supplier }) => [description || '—', supplier?.name].filter(Boolean).join(' · '),
   },
   {
     key: 'account',

@@ -6,6 +6,7 @@ import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { State } from '@/ui/State'
 import type { BookProps } from '../ledger/books'
+import { MODULES, moduleName } from '../ledger/entries'
 import { useOpenEntry } from '../ledger/ledgerLinks'
 import { JournalForm } from './JournalForm'
 import { type Journal, journalsOf } from './journals'
@@ -35,7 +36,7 @@ const COLUMNS: DataColumn<Journal>[] = [
     width: 150,
     sortable: false,
     hideOnPhone: 'entirely',
-    cell: ({ source_module }) => source_module ?? 'manual',
+    cell: ({ source_module }) => moduleName(source_module),
   },
   {
     key: 'is_posted',
@@ -57,31 +58,13 @@ const COLUMNS: DataColumn<Journal>[] = [
   },
 ]
 
-const SOURCES = [
-  ['manual', 'Manual'],
-  ['recurring', 'Recurring'],
-  ['pos', 'Sales at tills'],
-  ['cash_banking', 'Cash banking'],
-  ['drawer_payout', 'Drawer pay-outs'],
-  ['petty_cash', 'Petty cash'],
-  ['sales', 'Invoices and payments'],
-  ['commission', 'Waiters’ tips'],
-  ['stock', 'Stock'],
-  ['empties', 'Empties'],
-  ['bank', 'Bank'],
-  ['merchant_settlement', 'Merchant settlements'],
-  ['expense', 'Expense claims'],
-  ['depreciation', 'Depreciation'],
-  ['disposal', 'Disposals'],
-] as const
-
 const FILTERS: DataFilter<Journal>[] = [
   { key: 'entry_date', label: 'Date', kind: 'days' },
   {
     key: 'source_module',
     label: 'Source',
     kind: 'choice',
-    options: SOURCES.map(([value, label]) => ({ value, label })),
+    options: Object.entries(MODULES).map(([value, label]) => ({ value, label })),
   },
 ]
 

@@ -12,6 +12,7 @@ import { PageHeader } from '@/ui/PageHeader'
 import { Skeleton } from '@/ui/Skeleton'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { useAddress } from '@/ui/useAddress'
+import { CLOSE_CELLS } from '../statements/StatementTable'
 import { EntryLink } from './EntryLink'
 import { financePath, useOpenEntry } from './ledgerLinks'
 
@@ -107,7 +108,7 @@ export default function AccountStatement({ bookId, accountId }: { bookId: string
       {lines.length === 0 ? (
         <EmptyState title="Nothing was posted in this period" />
       ) : (
-        <Table>
+        <Table className={CLOSE_CELLS}>
           <TableHeader>
             <TableRow>
               <TableHead>Date</TableHead>

@@ -12,7 +12,15 @@ import { useSave } from '@/ui/record/useSave'
 import { Skeleton } from '@/ui/Skeleton'
 import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { useAddress } from '@/ui/useAddress'
-import { entryOf, GOES_ALONG, type JournalEntry, mayReverse, reverseEntry, sourceOf } from './entries'
+import {
+  entryOf,
+  GOES_ALONG,
+  type JournalEntry,
+  mayReverse,
+  moduleName,
+  reverseEntry,
+  sourceOf,
+} from './entries'
 import { accountPath, useOpenEntry } from './ledgerLinks'
 
 /** The journal entry that the address names, over whatever is open. */
@@ -59,6 +67,8 @@ function Entry({ entry }: { entry: JournalEntry }) {
   const source = sourceOf(entry)
   const { lines, reversal, reverses_id } = entry
   const total = lines.reduce((sum, { debit }) => sum + debit, 0)
+  const other = reversal?.id ?? reverses_id
+  const isReversible = mayReverse(entry)
   return (
     <>
       <DialogBody className="grid grid-cols-1 gap-4">
@@ -75,7 +85,7 @@ function Entry({ entry }: { entry: JournalEntry }) {
                   {source.label}
                 </Link>
               ) : (
-                (entry.source_module ?? 'manual')
+                moduleName(entry.source_module)
               ),
             },
             { label: 'Posted by', value: entry.author?.full_name ?? '—' },
@@ -133,26 +143,28 @@ function Entry({ entry }: { entry: JournalEntry }) {
           </Field>
         )}
       </DialogBody>
-      <DialogFooter>
-        {(reversal || reverses_id) && (
-          <Button variant="outline" onClick={() => openEntry(reversal?.id ?? reverses_id!)}>
-            {reversal ? `Reversed by ${reversal.entry_number}` : 'Open the reversed entry'}
-          </Button>
-        )}
-        {mayReverse(entry) &&
-          (reason === null ? (
-            <Button variant="outline" onClick={() => setReason('')}>
-              Reverse
+      {(other || isReversible) && (
+        <DialogFooter>
+          {other && (
+            <Button variant="outline" onClick={() => openEntry(other)}>
+              {reversal ? `Reversed by ${reversal.entry_number}` : 'Open the reversed entry'}
             </Button>
-          ) : (
-            <Button
-              disabled={!reason.trim() || reversing.isPending}
-              onClick={() => reversing.mutate({ id: entry.id, reason })}
-            >
-              Post Reversal
-            </Button>
-          ))}
-      </DialogFooter>
+          )}
+          {isReversible &&
+            (reason === null ? (
+              <Button variant="outline" onClick={() => setReason('')}>
+                Reverse
+              </Button>
+            ) : (
+              <Button
+                disabled={!reason.trim() || reversing.isPending}
+                onClick={() => reversing.mutate({ id: entry.id, reason })}
+              >
+                Post Reversal
+              </Button>
+            ))}
+        </DialogFooter>
+      )}
     </>
   )
 }

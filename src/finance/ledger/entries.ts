@@ -1,5 +1,6 @@
 import { tabPath } from '@/backoffice/tabs/officePage'
 import { backendClient } from '@/core/backendClient'
+import { pathAt } from '@/core/portal/addressedPlace'
 import { financePath } from './ledgerLinks'
 
 export const entryOf = (id: string) => ({
@@ -9,7 +10,7 @@ export const entryOf = (id: string) => ({
       .from('journal_entries')
       .select(
         `id, book_id, entry_number, entry_date, description, reference, is_posted, source_module, source_type, source_id,
-         reverses_id, created_at, branch:branches(name), author:profiles(full_name),
+         reverses_id, created_at, branch:branches(id, name), book:accounting_books(customer_id), author:profiles(full_name),
          lines:journal_lines(id, account_id, debit, credit, description, tax_code, account:accounts(account_code, name),
            class:finance_classes(name), project:finance_projects(name))`,
       )
@@ -41,6 +42,30 @@ export async function entryIdOf({ id }: { id: string }): Promise<string> {
   return data.id
 }
 
+/** What posts, in the order in which it is offered. */
+export const MODULES: Readonly<Record<string, string>> = {
+  manual: 'Manual',
+  recurring: 'Recurring',
+  pos: 'Sales at tills',
+  cash_banking: 'Cash banking',
+  drawer_payout: 'Drawer pay-outs',
+  petty_cash: 'Petty cash',
+  sales: 'Invoices and payments',
+  house_account: 'House accounts',
+  wallet: 'Member wallets',
+  commission: 'Waiters’ tips',
+  payroll: 'Pay runs',
+  stock: 'Stock',
+  empties: 'Empties',
+  bank: 'Bank',
+  merchant_settlement: 'Merchant settlements',
+  expense: 'Expense claims',
+  depreciation: 'Depreciation',
+  disposal: 'Disposals',
+}
+
+export const moduleName = (module: string | null) => MODULES[module ?? 'manual'] ?? module
+
 /** Corrected by a reversal. All others follow from a sale, a document or a day end, and are corrected there. */
 const BY_HAND = ['manual', 'merchant_settlement', 'recurring']
 
@@ -59,32 +84,51 @@ export async function reverseEntry({ id, reason }: { id: string; reason: string 
   await backendClient.rpc('reverse_journal', { _entry_id: id, _reason: reason }).throwOnError()
 }
 
-/** Where the thing stands that an entry was posted for. */
-const SOURCES: Record<string, { label: string; path: string }> = {
-  sales_invoice: { label: 'Sales invoices', path: tabPath('sales-invoices') },
-  payment: { label: 'Debtors', path: tabPath('debtors') },
-  credit_note: { label: 'Credit notes', path: tabPath('credit-notes') },
-  purchase_invoice: { label: 'Creditors', path: tabPath('creditors') },
-  creditor_payment: { label: 'Creditors', path: tabPath('creditors') },
-  day_end: { label: 'Day ends', path: tabPath('cashup') },
-  commission: { label: 'Commissions', path: tabPath('commissions') },
-  bank_line: { label: 'Banking', path: `${tabPath('finance')}&sub=banking` },
-  sale: { label: 'Balance audit', path: tabPath('balance-audit') },
+type Posted = Pick<JournalEntry, 'book_id' | 'source_module' | 'source_type' | 'source_id' | 'entry_date'> & {
+  branch: { id: string } | null
+  book: { customer_id: string } | null
 }
 
-/** The same for what stands in a section of the book itself. */
+/** Documents post their stock several times, each under their own id and another one. */
+const documentOf = ({ source_id }: Posted) => `&id=${source_id?.split(':')[0]}`
+
+/** What an entry was posted for, by its module and type or else by its module: a section of the book itself. */
 const SECTIONS: Record<string, { label: string; sub: string }> = {
-  expense_claim: { label: 'Expense claims', sub: 'expenses' },
-  expense: { label: 'Petty cash', sub: 'petty-cash' },
-  replenishment: { label: 'Petty cash', sub: 'petty-cash' },
-  float: { label: 'Petty cash', sub: 'petty-cash' },
-  depreciation_run: { label: 'Fixed assets', sub: 'fixed-assets' },
-  asset_disposal: { label: 'Fixed assets', sub: 'fixed-assets' },
+  'sales payment': { label: 'Debtors', sub: 'debtors' },
+  'sales credit_note': { label: 'Credit notes', sub: 'credit-notes' },
+  'sales purchase_invoice': { label: 'Creditors', sub: 'creditors' },
+  'sales creditor_payment': { label: 'Creditors', sub: 'creditors' },
+  bank: { label: 'Banking', sub: 'banking' },
+  merchant_settlement: { label: 'Banking', sub: 'banking' },
+  recurring: { label: 'Recurring journals', sub: 'recurring' },
+  expense: { label: 'Expense claims', sub: 'expenses' },
+  petty_cash: { label: 'Petty cash', sub: 'petty-cash' },
+  depreciation: { label: 'Fixed assets', sub: 'fixed-assets' },
+  disposal: { label: 'Fixed assets', sub: 'fixed-assets' },
 }
 
-export function sourceOf({ source_type, book_id }: Pick<JournalEntry, 'source_type' | 'book_id'>) {
-  const section = SECTIONS[source_type ?? '']
-  return section
-    ? { label: section.label, path: financePath(book_id, section.sub) }
-    : SOURCES[source_type ?? '']
+/** The same for pages of the store that an entry names: some of them head office doesn't have. */
+const PAGES: Record<string, { label: string; tab: string; query?: (entry: Posted) => string }> = {
+  pos: { label: 'Balance audit', tab: 'balance-audit', query: ({ entry_date }) => `&day=${entry_date}` },
+  cash_banking: { label: 'Day ends', tab: 'cashup' },
+  drawer_payout: { label: 'Cash up', tab: 'cashup' },
+  commission: { label: 'Commissions', tab: 'commissions' },
+  payroll: { label: 'Pay runs', tab: 'hr&hr=pay-runs', query: documentOf },
+  'sales sales_invoice': { label: 'Sales invoices', tab: 'sales-invoices' },
+  'stock grv': { label: 'Goods received', tab: 'grv', query: documentOf },
+  'stock transfer': { label: 'Transfers', tab: 'transfers', query: documentOf },
+  'stock stock_issue': { label: 'Stock issues', tab: 'stock-issues', query: documentOf },
+  'stock stocktake': { label: 'Counts', tab: 'stocktakes', query: documentOf },
+}
+
+/** Where the thing stands that an entry was posted for. */
+export function sourceOf(entry: Posted): { label: string; path: string } | undefined {
+  const { source_module, source_type, book_id, book, branch } = entry
+  const keys = [`${source_module} ${source_type}`, source_module ?? '']
+  const section = keys.map((key) => SECTIONS[key]).find(Boolean)
+  if (section) return { label: section.label, path: financePath(book_id, section.sub) }
+  const page = keys.map((key) => PAGES[key]).find(Boolean)
+  if (!page) return
+  const path = tabPath(page.tab) + (page.query?.(entry) ?? '')
+  return { label: page.label, path: pathAt(path, { tenantId: book?.customer_id, branchId: branch?.id }) }
 }

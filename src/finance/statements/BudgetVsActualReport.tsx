@@ -27,7 +27,7 @@ const exportLines = (lines: readonly BudgetLine[]) =>
 export default function BudgetVsActualReport({ bookId }: { bookId: string }) {
   const fiscal = useFiscalPeriod(bookId)
   const period = fiscal.chosen ?? fiscal.periods?.[0]
-  useStatementPaper('Budget vs Actual', period?.end_date, period?.start_date)
+  useStatementPaper(bookId, 'Budget vs Actual', period?.end_date, period?.start_date)
   const { data, error, refetch } = useQuery({
     ...budgetLinesOf(bookId, period),
     enabled: fiscal.periods !== undefined,

@@ -35,7 +35,7 @@ export default function CashFlowForecastReport({ bookId }: { bookId: string }) {
   const id = useId()
   const [typed, setTyped] = useState<number | null>(USUAL_WEEKS)
   const weeks = weeksOf(typed)
-  useStatementPaper(`Cash-flow forecast for ${weeks} weeks`)
+  useStatementPaper(bookId, `Cash-flow forecast for ${weeks} weeks`)
   const { data, error, refetch } = useQuery({
     queryKey: ['sales_invoices', 'forecast', bookId, weeks],
     placeholderData: keepPreviousData,

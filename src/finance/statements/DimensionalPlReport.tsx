@@ -56,7 +56,7 @@ export default function DimensionalPlReport({ bookId }: { bookId: string }) {
   const [dimension, setDimension] = useState<Dimension>('class')
   const [{ from, to }, setPeriod] = useState(() => lastMonths())
   const { name, note, empty } = DIMENSIONS[dimension]
-  useStatementPaper(`P&L by ${dimension}`, to, from)
+  useStatementPaper(bookId, `P&L by ${dimension}`, to, from)
   const { data, error, refetch } = useQuery({
     queryKey: ['journal_entries', 'by-dimension', bookId, dimension, from, to],
     placeholderData: keepPreviousData,

@@ -63,7 +63,7 @@ export function LedgerStatement({ bookId, kind, title, isOfStore }: LedgerStatem
   })
   const isOfPeriod = kind === 'income-statement' || kind === 'cash-flow'
   const since = from ?? ledger?.from ?? periodPresetRange('this-fy').from
-  useStatementPaper(title, to, isOfPeriod ? since : undefined)
+  useStatementPaper(bookId, title, to, isOfPeriod ? since : undefined)
 
   const stores = ledger ? storeColumns(ledger) : []
   const columns = ledger ? columnsOf(ledger, isOfStore ? 'balance' : view, params.get('store')) : []

@@ -21,6 +21,7 @@ import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { useBookPaper } from '../ledger/bookPaper'
 import type { BookProps } from '../ledger/books'
 import { accountPath, useOpenEntry } from '../ledger/ledgerLinks'
 import {
@@ -40,6 +41,7 @@ import {
 } from './vatReturns'
 
 const REPORT_ID = 'report-vat-returns'
+const TITLE = 'VAT Returns'
 const STATUS: Partial<Record<string, string>> = { finalised: 'Finalised', reopened: 'Reopened' }
 
 const netVat = ({ field_20 }: VatReturn) => (
@@ -84,6 +86,7 @@ const mayFinalise = async (each: VatReturn) =>
 
 /** The returns of a book: made for a period, handed in, and shut from then on. */
 export default function VatReturnsPage({ bookId }: BookProps) {
+  useBookPaper({ id: REPORT_ID, title: TITLE, bookId })
   const [isCreating, setCreating] = useState(false)
   const { id, open, close } = useOpenRecord()
   const { data: returns, error, refetch } = useQuery(vatReturnsOf(bookId))
@@ -136,7 +139,7 @@ export default function VatReturnsPage({ bookId }: BookProps) {
         ]}
         toolbar={
           <>
-            <ReportActions compact printContainerId={REPORT_ID} reportTitle="VAT Returns" />
+            <ReportActions compact printContainerId={REPORT_ID} reportTitle={TITLE} />
             <Button size="sm" onClick={() => setCreating(true)}>
               <Plus />
               New Return

@@ -13,7 +13,7 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { type RecordChange, useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
 import { Textarea } from '@/ui/Textarea'
-import { addressesIn, groupsOf, type RecipientGroup } from './schedules'
+import { addressesIn, groupsOf, onlyAddresses, type RecipientGroup } from './schedules'
 
 const SHOWN = 4
 
@@ -41,18 +41,11 @@ const COLUMNS: DataColumn<RecipientGroup>[] = [
   },
 ]
 
-const EMAIL = /^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/
-
 const schema = z.object({
   name: z.string().check(z.trim(), z.minLength(1, 'Group name required')),
   emails: z.string().check(
     z.refine((text) => addressesIn(text).length > 0, 'Add at least one recipient'),
-    z.refine((text) => addressesIn(text).every((address) => EMAIL.test(address)), {
-      error: ({ input }) =>
-        `Invalid: ${addressesIn(String(input))
-          .filter((address) => !EMAIL.test(address))
-          .join(', ')}`,
-    }),
+    onlyAddresses,
   ),
 })
 

@@ -12,16 +12,14 @@ import { State } from '@/ui/State'
 import { RunState } from './RunState'
 import { ScheduleForm } from './ScheduleForm'
 import { timesInWords } from './scheduleCron'
-import { SCHEDULED_REPORTS } from './scheduledReports'
+import { scheduledReportName } from './scheduledReports'
 import { type Schedule, type SchedulePlace, schedulesOf, sendNow } from './schedules'
-
-const labelOf = (key: string) => SCHEDULED_REPORTS.find((report) => report.key === key)?.label ?? key
 
 const COLUMNS: DataColumn<Schedule>[] = [
   {
     key: 'report_key',
     header: 'Report',
-    cell: ({ report_key, name }) => name || labelOf(report_key),
+    cell: ({ report_key, name }) => name || scheduledReportName(report_key),
   },
   {
     key: 'branch',
@@ -38,7 +36,7 @@ const COLUMNS: DataColumn<Schedule>[] = [
     sortable: false,
     hideOnPhone: true,
     cell: ({ schedule_cron, timezone }) => (
-      <span title={`${schedule_cron} (${timezone})`}>{timesInWords(schedule_cron)}</span>
+      <span title={`${schedule_cron} (${timezone})`}>{timesInWords(schedule_cron, timezone)}</span>
     ),
   },
   {
@@ -107,7 +105,7 @@ export function ReportSchedules({ place }: { place: SchedulePlace }) {
 
   async function remove({ id, name, report_key }: Schedule) {
     const isAgreed = await confirm({
-      title: `Delete the schedule "${name || labelOf(report_key)}"?`,
+      title: `Delete the schedule "${name || scheduledReportName(report_key)}"?`,
       consequence: 'Its mails end. What was sent stays in the list of runs.',
       action: 'Delete',
       destructive: true,

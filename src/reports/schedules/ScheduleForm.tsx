@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { branchesOf } from '@/core/companyBranches'
+import { Alert } from '@/ui/Alert'
 import { Checkbox } from '@/ui/Checkbox'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
@@ -7,7 +8,7 @@ import { Label } from '@/ui/Label'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Select } from '@/ui/Select'
-import { buildScheduleCron, parseScheduleCron, WEEKDAYS } from './scheduleCron'
+import { buildScheduleCron, parseScheduleCron, USUAL_TIMEZONE, WEEKDAYS } from './scheduleCron'
 import { SCHEDULED_REPORTS } from './scheduledReports'
 import {
   groupListOf,
@@ -37,9 +38,9 @@ const MONTH_DAYS = Array.from({ length: 28 }, (_, day) => ({
   label: String(day + 1),
 }))
 
-/** An hour outside the list stays what it is until another one is chosen. */
-const hoursWith = (time: string) =>
-  HOURS.some(({ value }) => value === time) ? HOURS : [{ value: time, label: time }, ...HOURS]
+/** What was stored and isn't offered stays what it is until something else is chosen. */
+const withStored = (options: readonly { value: string; label: string }[], stored: string) =>
+  options.some(({ value }) => value === stored) ? options : [{ value: stored, label: stored }, ...options]
 
 export function ScheduleForm({ place, schedule }: { place: SchedulePlace; schedule: Schedule | null }) {
   const { tenantId, branchId } = place
@@ -52,7 +53,7 @@ export function ScheduleForm({ place, schedule }: { place: SchedulePlace; schedu
       report_key: schedule?.report_key ?? SCHEDULED_REPORTS[0]!.key,
       branch_id: schedule ? (schedule.branch_id ?? '') : (branchId ?? ''),
       ...parseScheduleCron(schedule?.schedule_cron ?? '0 7 * * *'),
-      timezone: schedule?.timezone ?? 'Africa/Johannesburg',
+      timezone: schedule?.timezone ?? USUAL_TIMEZONE,
       name: schedule?.name ?? '',
       groups: schedule?.recipient_group_ids ?? [],
       addresses: schedule?.recipients.join(', ') ?? '',
@@ -69,6 +70,18 @@ export function ScheduleForm({ place, schedule }: { place: SchedulePlace; schedu
       title={schedule ? 'Edit Schedule' : 'Schedule Report Delivery'}
       saveLabel={schedule ? 'Save Changes' : 'Create Schedule'}
     >
+      {schedule?.last_error && (
+        <Alert
+          variant="warning"
+          title={
+            schedule.failure_count > 1
+              ? `The last ${schedule.failure_count} runs did not reach everybody`
+              : 'The last run did not reach everybody'
+          }
+        >
+          {schedule.last_error}
+        </Alert>
+      )}
       <FormField control={control} name="report_key" label="Report" required>
         {(field) => (
           <Select {...field} options={SCHEDULED_REPORTS.map(({ key, label }) => ({ value: key, label }))} />
@@ -113,7 +126,7 @@ export function ScheduleForm({ place, schedule }: { place: SchedulePlace; schedu
           </FormField>
         ) : (
           <FormField control={control} name="time" label="Hour">
-            {(field) => <Select {...field} options={hoursWith(values.time)} />}
+            {(field) => <Select {...field} options={withStored(HOURS, values.time)} />}
           </FormField>
         )}
         {values.frequency === 'weekly' && (
@@ -123,11 +136,11 @@ export function ScheduleForm({ place, schedule }: { place: SchedulePlace; schedu
         )}
         {values.frequency === 'monthly' && (
           <FormField control={control} name="monthDay" label="Day of month">
-            {(field) => <Select {...field} options={MONTH_DAYS} />}
+            {(field) => <Select {...field} options={withStored(MONTH_DAYS, values.monthDay)} />}
           </FormField>
         )}
         <FormField control={control} name="timezone" label="Timezone">
-          {(field) => <Select {...field} options={TIMEZONES} />}
+          {(field) => <Select {...field} options={withStored(TIMEZONES, values.timezone)} />}
         </FormField>
       </div>
       <p className="text-muted-foreground text-xs">

@@ -6,7 +6,8 @@ import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/
 import { Facts } from '@/ui/Facts'
 import { Figure, FigureRow } from '@/ui/Figure'
 import { RunState } from './RunState'
-import { lastDay, type Run, runsOf } from './schedules'
+import { scheduledReportName } from './scheduledReports'
+import { activeSchedulesOf, lastDay, type Run, runsOf } from './schedules'
 
 const REFRESH_MS = 30_000
 
@@ -22,7 +23,13 @@ const COLUMNS: DataColumn<Run>[] = [
     width: 170,
     cell: ({ started_at }) => dateTime(started_at),
   },
-  { key: 'report_key', header: 'Report', searchable: true },
+  {
+    key: 'report_key',
+    header: 'Report',
+    searchable: true,
+    value: ({ report_key }) => scheduledReportName(report_key),
+    cell: ({ report_key }) => scheduledReportName(report_key),
+  },
   { key: 'status', header: 'Status', width: 110, cell: ({ status }) => <RunState status={status} /> },
   {
     key: 'recipients',
@@ -49,14 +56,15 @@ const COLUMNS: DataColumn<Run>[] = [
 export function SchedulingStatus({ tenantId }: { tenantId: string }) {
   const [opened, open] = useState<Run | null>(null)
   const { data: runs, error, refetch } = useQuery({ ...runsOf(tenantId), refetchInterval: REFRESH_MS })
-  const today = lastDay(runs ?? [])
+  const { data: schedules } = useQuery(activeSchedulesOf(tenantId))
+  const today = runs && lastDay(runs)
   return (
     <div className="grid grid-cols-1 gap-4">
       <FigureRow>
-        <Figure label="Runs (24h)" value={count(today.runs)} note="By the clock and by hand" />
-        <Figure label="Success (24h)" value={count(today.success)} note="Handed to the mail service" />
-        <Figure label="Partial (24h)" value={count(today.partial)} note="Some addresses failed" />
-        <Figure label="Failed (24h)" value={count(today.failed)} note="Nobody got anything" />
+        <Figure label="Runs (24h)" value={count(today?.runs)} note={schedules ?? '—'} />
+        <Figure label="Success (24h)" value={count(today?.success)} note="Handed to the mail service" />
+        <Figure label="Partial (24h)" value={count(today?.partial)} note="Some addresses failed" />
+        <Figure label="Failed (24h)" value={count(today?.failed)} note="Nobody got anything" />
       </FigureRow>
       <DataTable
         label="Recent runs (last 100)"
@@ -71,7 +79,7 @@ export function SchedulingStatus({ tenantId }: { tenantId: string }) {
       <Dialog open={opened !== null} onOpenChange={(isOpen) => isOpen || open(null)}>
         <DialogContent aria-describedby={undefined}>
           <DialogHeader>
-            <DialogTitle>{opened?.report_key}</DialogTitle>
+            <DialogTitle>{opened && scheduledReportName(opened.report_key)}</DialogTitle>
           </DialogHeader>
           <DialogBody className="grid grid-cols-1 gap-4">
             {opened?.error && <p className="whitespace-pre-line text-destructive">{opened.error}</p>}

@@ -1,6 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import { groupBy } from '@/shared/groupBy'
+import { scheduledReportName } from './scheduledReports'
 import type { RecipientResult, Run } from './schedules'
 
 const HOUR_MS = 3_600_000
@@ -15,7 +16,7 @@ export const deliveriesOf = (tenantId: string) => ({
     readAllPages((from, to) =>
       backendClient
         .from('email_audit_log')
-        .select('id, recipient_email, resend_id, status, error_message, template_name, created_at')
+        .select('id, recipient_email, resend_id, subject, status, error_message, template_name, created_at')
         .eq('tenant_id', tenantId)
         .gte('created_at', new Date(Date.now() - RATED_DAYS * DAY_MS).toISOString())
         .order('created_at', { ascending: false })
@@ -28,6 +29,9 @@ export type Delivery = Awaited<ReturnType<ReturnType<typeof deliveriesOf>['query
 
 export interface Proof extends RecipientResult {
   id: string
+  run_id: string
+  /** Of the mail, as far as it is known. */
+  subject: string
   report_key: string
   started_at: string
   /** When the sending service took it. */
@@ -40,15 +44,41 @@ export function proofsOf(runs: readonly Run[], deliveries: readonly Delivery[]):
     deliveries.filter(({ resend_id }) => resend_id).map((delivery) => [delivery.resend_id, delivery]),
   )
   return runs.flatMap(({ id, report_key, started_at, results }) =>
-    results.map((result) => ({
-      ...result,
-      id: `${id} ${result.email}`,
-      report_key,
-      started_at,
-      confirmed_at: result.message_id ? confirmed.get(result.message_id)?.created_at : undefined,
-    })),
+    results.map((result) => {
+      const delivery = result.message_id ? confirmed.get(result.message_id) : undefined
+      return {
+        ...result,
+        id: `${id} ${result.email}`,
+        run_id: id,
+        report_key,
+        started_at,
+        subject: delivery?.subject ?? scheduledReportName(report_key),
+        confirmed_at: delivery?.created_at,
+      }
+    }),
   )
 }
+
+const TRIAGED = 5
+
+/** The newest runs that some of their addresses have got and others haven't: there it is the address, and not the report. */
+export const triageOf = (proofs: readonly Proof[]): Proof[][] =>
+  [...groupBy(proofs, ({ run_id }) => run_id).values()]
+    .filter(
+      (run) => run.some(({ confirmed_at }) => confirmed_at) && !run.every(({ confirmed_at }) => confirmed_at),
+    )
+    .slice(0, TRIAGED)
+
+/** The mails of the last hours that are called sent and stand in no log. */
+export const gapsOf = (tenantId: string, hours: number) => ({
+  queryKey: ['email_audit_log', 'gaps', tenantId, hours],
+  async queryFn() {
+    const { data } = await backendClient
+      .rpc('bi_report_audit_gaps', { p_hours: hours, p_customer_id: tenantId })
+      .throwOnError()
+    return data
+  },
+})
 
 /** Raises an alert for what was never confirmed, and says how much that is. */
 export async function checkProofs(): Promise<number> {

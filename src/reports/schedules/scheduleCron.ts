@@ -1,7 +1,7 @@
 /** When a schedule runs, as its form says it. */
 export interface ScheduleTimes {
   frequency: 'daily' | 'weekly' | 'monthly' | 'custom'
-  /** "07:00"; only the hour counts. */
+  /** "07:00" */
   time: string
   /** 0 is Sunday. */
   weekday: string
@@ -21,10 +21,12 @@ export const USUAL_TIMES: ScheduleTimes = {
 
 export function buildScheduleCron({ frequency, time, weekday, monthDay, custom }: ScheduleTimes): string {
   if (frequency === 'custom') return custom.trim()
-  const hour = Math.min(23, Math.max(0, Number.parseInt(time, 10) || 0))
+  const [hour, minute] = time.split(':').map(Number)
   const days = { daily: '* * *', weekly: `* * ${weekday}`, monthly: `${monthDay} * *` }
-  return `0 ${hour} ${days[frequency]}`
+  return `${minute} ${hour} ${days[frequency]}`
 }
+
+export const USUAL_TIMEZONE = 'Africa/Johannesburg'
 
 const padded = (field: string) => field.padStart(2, '0')
 
@@ -42,7 +44,12 @@ export function parseScheduleCron(cron: string | null, times = USUAL_TIMES): Sch
 }
 
 /** For whoever reads no cron. What the form can't say either stays as it is. */
-export function timesInWords(cron: string): string {
+export function timesInWords(cron: string, timezone: string): string {
+  const times = wordsOf(cron)
+  return timezone === USUAL_TIMEZONE ? times : `${times} (${timezone})`
+}
+
+function wordsOf(cron: string): string {
   const { frequency, time, weekday, monthDay } = parseScheduleCron(cron)
   switch (frequency) {
     case 'daily':

@@ -7,6 +7,9 @@ export interface ScheduledReport {
   describe: () => Promise<Report<never>>
 }
 
+export const scheduledReportName = (key: string): string =>
+  SCHEDULED_REPORTS.find((report) => report.key === key)?.label ?? key
+
 /** What can be sent by the clock, in the order in which it is offered. */
 export const SCHEDULED_REPORTS: readonly ScheduledReport[] = [
   {

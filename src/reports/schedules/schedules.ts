@@ -1,9 +1,10 @@
 import { backendClient } from '@/core/backendClient'
 import { callServerFunction } from '@/core/serverFunctions'
+import { counted } from '@/shared/counted'
 import { z } from '@/shared/zod'
 import type { RowOf } from '@/ui/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
-import { buildScheduleCron } from './scheduleCron'
+import { buildScheduleCron, USUAL_TIMEZONE } from './scheduleCron'
 
 /** Where the page is open. A branch sees its own schedules, and those of the company. */
 export interface SchedulePlace {
@@ -21,10 +22,20 @@ export const schedulesOf =
     return branchId ? query.or(`branch_id.is.null,branch_id.eq.${branchId}`) : query
   }
 
+/** "3 of 4 schedules active" */
+export const activeSchedulesOf = (tenantId: string) => ({
+  queryKey: ['bi_report_schedules', 'active', tenantId],
+  async queryFn() {
+    const { data } = await schedulesOf({ tenantId, branchId: undefined })().throwOnError()
+    const active = data.filter(({ is_active }) => is_active).length
+    return `${active} of ${counted(data.length, 'schedule')} active`
+  },
+})
+
 export type Schedule = RowOf<ReturnType<typeof schedulesOf>>
 
 export const TIMEZONES = [
-  { value: 'Africa/Johannesburg', label: 'Africa/Johannesburg (SAST)' },
+  { value: USUAL_TIMEZONE, label: `${USUAL_TIMEZONE} (SAST)` },
   ...['UTC', 'Europe/London', 'Africa/Lagos', 'Africa/Cairo', 'America/New_York'].map((value) => ({
     value,
     label: value,
@@ -41,7 +52,14 @@ export const addressesIn = (text: string): string[] => [
   ),
 ]
 
-export const scheduleSchema = z.object({
+const EMAIL = /^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/
+const wrongIn = (text: string) => addressesIn(text).filter((address) => !EMAIL.test(address))
+
+export const onlyAddresses = z.refine<string>((text) => wrongIn(text).length === 0, {
+  error: ({ input }) => `Invalid: ${wrongIn(String(input)).join(', ')}`,
+})
+
+const scheduleFields = z.object({
   report_key: z.string().check(z.minLength(1, 'Choose a report')),
   branch_id: z.string(),
   frequency: z.enum(['daily', 'weekly', 'monthly', 'custom']),
@@ -52,8 +70,15 @@ export const scheduleSchema = z.object({
   timezone: z.string(),
   name: z.string(),
   groups: z.array(z.string()),
-  addresses: z.string(),
+  addresses: z.string().check(onlyAddresses),
 })
+
+export const scheduleSchema = scheduleFields.check(
+  z.refine(({ groups, addresses }) => groups.length > 0 || addressesIn(addresses).length > 0, {
+    path: ['addresses'],
+    error: 'Add at least one recipient or recipient group',
+  }),
+)
 
 export type ScheduleValues = z.output<typeof scheduleSchema>
 

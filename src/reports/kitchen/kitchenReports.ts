@@ -1,4 +1,4 @@
-import { number, quotient, sumOf } from '../report/columns'
+import { number, quotient, sumOf, withWidths } from '../report/columns'
 import type { Report } from '../report/report'
 
 /** How long a station takes, from order to ready. */
@@ -23,7 +23,7 @@ export const KDS_PREP_TIMES: Report<PrepTimes> = {
   rowKey: (row) => row.station,
   // Nobody can tell the slowest of two months from the slowest of each.
   isWhole: true,
-  columns: [
+  columns: withWidths({ tickets: 100, completed: 120, avg_prep_min: 180, p95_prep_min: 180 }, [
     { key: 'station', label: 'Station', accessor: (row) => row.station },
     number('tickets', 'Tickets'),
     number('completed', 'Completed'),
@@ -42,7 +42,7 @@ export const KDS_PREP_TIMES: Report<PrepTimes> = {
       numeric: true,
       accessor: (row) => tenths(row.p95),
     },
-  ],
+  ]),
 }
 
 /** What came to the kitchen in one hour of the day, and how far it is. */
@@ -62,12 +62,12 @@ export const KDS_STATION_LOAD: Report<StationLoad> = {
   fileName: 'kds_station_load',
   rowKey: (row) => row.hour,
   sort: (a, b) => a.hour.localeCompare(b.hour),
-  columns: [
+  columns: withWidths({ pending: 100, in_progress: 115, ready: 90, served: 95, total: 90 }, [
     { key: 'hour', label: 'Hour', accessor: (row) => row.hour },
     number('pending', 'Pending'),
     number('in_progress', 'In Progress'),
     number('ready', 'Ready'),
     number('served', 'Served'),
     number('total', 'Total'),
-  ],
+  ]),
 }

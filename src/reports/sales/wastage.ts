@@ -1,5 +1,5 @@
 import { day } from '@/shared/officeText'
-import { amount, number, perUnit } from '../report/columns'
+import { amount, number, perUnit, withWidths } from '../report/columns'
 import type { Report } from '../report/report'
 
 export interface Wasted {
@@ -20,7 +20,7 @@ export const WASTAGE: Report<Wasted> = {
   fileName: 'wastage_report',
   rowKey: (row) => row.id,
   sort: (a, b) => b.day.localeCompare(a.day),
-  columns: [
+  columns: withWidths({ date: 115, sku: 95, quantity: 85, unit_cost: 115, value: 165 }, [
     { key: 'date', label: 'Date', accessor: (row) => row.day, render: (row) => day(row.day) },
     { key: 'sku', label: 'SKU', accessor: (row) => row.sku ?? '—' },
     { key: 'product', label: 'Product', accessor: (row) => row.product ?? '—' },
@@ -29,5 +29,5 @@ export const WASTAGE: Report<Wasted> = {
     { ...perUnit<Wasted>({ key: 'unit_cost', label: 'Unit Cost' }, 'value', 'quantity'), total: false },
     amount('value', 'Wastage Value', 'Quantity wasted × unit cost.'),
     { key: 'recorded_by', label: 'Recorded By', accessor: (row) => row.recorded_by ?? '—' },
-  ],
+  ]),
 }

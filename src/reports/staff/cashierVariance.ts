@@ -1,5 +1,5 @@
 import { day } from '@/shared/officeText'
-import { amount } from '../report/columns'
+import { amount, withWidths } from '../report/columns'
 import type { Report } from '../report/report'
 
 /** A drawer from its float to its count. While it is open it has no count yet. */
@@ -22,7 +22,7 @@ export const CASHIER_VARIANCE: Report<CashierShift> = {
   fileName: 'cashier_variance',
   rowKey: (row) => row.id,
   sort: (a, b) => b.day.localeCompare(a.day),
-  columns: [
+  columns: withWidths({ date: 115, opening: 125, expected: 130, closing: 120, variance: 130, status: 95 }, [
     { key: 'date', label: 'Date', accessor: (row) => row.day, render: (row) => day(row.day) },
     { key: 'session', label: 'Session', accessor: (row) => row.session },
     { key: 'cashier', label: 'Cashier', accessor: (row) => row.cashier },
@@ -31,7 +31,7 @@ export const CASHIER_VARIANCE: Report<CashierShift> = {
     amount('closing', 'Closing', 'Cash actually counted when the cashier closed the session.'),
     amount('variance', 'Variance', 'Closing − Expected. Negative is short; positive is over.'),
     { key: 'status', label: 'Status', accessor: (row) => row.status },
-  ],
+  ]),
   chart: (rows) => ({
     title: 'Variance per session (positive = over, negative = short)',
     type: 'bar',

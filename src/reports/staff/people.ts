@@ -1,5 +1,5 @@
 import { day } from '@/shared/officeText'
-import { amount, number, perUnit, quotient, sumOf } from '../report/columns'
+import { amount, number, perUnit, quotient, sumOf, withWidths } from '../report/columns'
 import type { Report } from '../report/report'
 
 /** How often and how long somebody was at work. */
@@ -23,7 +23,7 @@ export const ATTENDANCE: Report<Attendance> = {
   rowKey: (row) => row.id ?? '',
   // The last day of two months is no sum.
   isWhole: true,
-  columns: [
+  columns: withWidths({ shifts: 90, hours: 135, avg_hours: 135, first_in: 120, last_out: 120 }, [
     { key: 'staff', label: 'Staff', accessor: (row) => row.staff },
     number('shifts', 'Shifts'),
     {
@@ -51,7 +51,7 @@ export const ATTENDANCE: Report<Attendance> = {
       accessor: (row) => row.last_day,
       render: (row) => day(row.last_day),
     },
-  ],
+  ]),
 }
 
 /** What somebody has sold: the waiter of a sale, or else whoever stood at the till. */
@@ -73,7 +73,7 @@ export const STAFF_PERFORMANCE: Report<Performance> = {
   fileName: 'staff_performance',
   rowKey: (row) => row.id ?? '',
   sort: (a, b) => b.revenue - a.revenue,
-  columns: [
+  columns: withWidths({ orders: 95, units: 90, revenue: 125, discount: 130, tips: 110, avg_ticket: 140 }, [
     { key: 'staff', label: 'Staff', accessor: (row) => row.staff },
     { key: 'email', label: 'Email', accessor: (row) => row.email },
     number('orders', 'Orders'),
@@ -86,5 +86,5 @@ export const STAFF_PERFORMANCE: Report<Performance> = {
       'revenue',
       'orders',
     ),
-  ],
+  ]),
 }

@@ -14,6 +14,7 @@ import { type RecordChange, useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
 import { Textarea } from '@/ui/Textarea'
 import { addressesIn, groupsOf, onlyAddresses, type RecipientGroup } from './schedules'
+import { useKeepsAll } from './useKeepsAll'
 
 const SHOWN = 4
 
@@ -60,7 +61,13 @@ const saveGroup =
     })
   }
 
-function GroupForm({ tenantId, group }: { tenantId: string; group: RecipientGroup | null }) {
+interface GroupFormProps {
+  tenantId: string
+  group: RecipientGroup | null
+  readOnly: boolean
+}
+
+function GroupForm({ tenantId, group, readOnly }: GroupFormProps) {
   const form = useRecordForm({
     schema,
     record: { id: group?.id, name: group?.name ?? '', emails: group?.emails.join('\n') ?? '' },
@@ -71,6 +78,7 @@ function GroupForm({ tenantId, group }: { tenantId: string; group: RecipientGrou
   return (
     <RecordForm
       form={form}
+      readOnly={readOnly}
       title={group ? 'Edit Recipient Group' : 'Create Recipient Group'}
       saveLabel={group ? 'Save changes' : 'Create group'}
     >
@@ -94,6 +102,7 @@ function GroupForm({ tenantId, group }: { tenantId: string; group: RecipientGrou
 
 /** Lists of addresses that several schedules share. */
 export function RecipientGroups({ tenantId }: { tenantId: string }) {
+  const mayChange = useKeepsAll(tenantId)
   const [edited, edit] = useState<RecipientGroup | 'new' | null>(null)
   const removing = useSave((id: string) => deleteRow('bi_report_recipient_groups', id), {
     success: 'Group deleted',
@@ -117,19 +126,29 @@ export function RecipientGroups({ tenantId }: { tenantId: string }) {
         columns={COLUMNS}
         defaultSort={{ key: 'name', direction: 'asc' }}
         onRowClick={edit}
-        rowMenu={(group) => [
-          { label: 'Edit', onSelect: () => edit(group) },
-          { label: 'Delete', onSelect: () => void remove(group), destructive: true },
-        ]}
-        toolbar={
-          <Button size="sm" variant="outline" onClick={() => edit('new')}>
-            <Plus /> New Group
-          </Button>
+        rowMenu={(group) =>
+          mayChange
+            ? [
+                { label: 'Edit', onSelect: () => edit(group) },
+                { label: 'Delete', onSelect: () => void remove(group), destructive: true },
+              ]
+            : []
         }
-        empty={{ title: 'No recipient groups yet — create one to reuse across schedules.' }}
+        toolbar={
+          mayChange && (
+            <Button size="sm" variant="outline" onClick={() => edit('new')}>
+              <Plus /> New Group
+            </Button>
+          )
+        }
+        empty={{
+          title: mayChange
+            ? 'No recipient groups yet — create one to reuse across schedules.'
+            : 'No recipient groups yet. Head office makes them.',
+        }}
       />
       <FormDialog open={edited !== null} onClose={() => edit(null)}>
-        <GroupForm tenantId={tenantId} group={edited === 'new' ? null : edited} />
+        <GroupForm tenantId={tenantId} group={edited === 'new' ? null : edited} readOnly={!mayChange} />
       </FormDialog>
     </>
   )

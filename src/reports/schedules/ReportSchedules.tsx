@@ -14,6 +14,7 @@ import { ScheduleForm } from './ScheduleForm'
 import { timesInWords } from './scheduleCron'
 import { scheduledReportName } from './scheduledReports'
 import { type Schedule, type SchedulePlace, schedulesOf, sendNow } from './schedules'
+import { useKeepsAll } from './useKeepsAll'
 
 const COLUMNS: DataColumn<Schedule>[] = [
   {
@@ -90,6 +91,8 @@ const SENT_AFTER_MS = 8000
 /** Reports that go out by the clock. */
 export function ReportSchedules({ place }: { place: SchedulePlace }) {
   const [edited, edit] = useState<Schedule | 'new' | null>(null)
+  const keepsAll = useKeepsAll(place.tenantId)
+  const mayChange = (schedule: Schedule) => keepsAll || schedule.branch_id !== null
   const refresh = ['bi_report_schedules', 'bi_report_schedule_runs']
   const switching = useSave(switchActive, { refresh })
   const removing = useSave((id: string) => deleteRow('bi_report_schedules', id), {
@@ -122,12 +125,19 @@ export function ReportSchedules({ place }: { place: SchedulePlace }) {
         columns={COLUMNS}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         onRowClick={edit}
-        rowMenu={(schedule) => [
-          { label: 'Edit schedule', onSelect: () => edit(schedule) },
-          { label: 'Run now and email recipients', onSelect: () => trying.mutate(schedule.id) },
-          { label: schedule.is_active ? 'Pause' : 'Resume', onSelect: () => switching.mutate(schedule) },
-          { label: 'Delete schedule', onSelect: () => void remove(schedule), destructive: true },
-        ]}
+        rowMenu={(schedule) =>
+          mayChange(schedule)
+            ? [
+                { label: 'Edit schedule', onSelect: () => edit(schedule) },
+                { label: 'Run now and email recipients', onSelect: () => trying.mutate(schedule.id) },
+                {
+                  label: schedule.is_active ? 'Pause' : 'Resume',
+                  onSelect: () => switching.mutate(schedule),
+                },
+                { label: 'Delete schedule', onSelect: () => void remove(schedule), destructive: true },
+              ]
+            : []
+        }
         toolbar={
           <Button size="sm" onClick={() => edit('new')}>
             <Plus /> New Schedule
@@ -136,7 +146,11 @@ export function ReportSchedules({ place }: { place: SchedulePlace }) {
         empty={{ title: 'No scheduled reports yet' }}
       />
       <FormDialog open={edited !== null} onClose={() => edit(null)}>
-        <ScheduleForm place={place} schedule={edited === 'new' ? null : edited} />
+        <ScheduleForm
+          place={place}
+          schedule={edited === 'new' ? null : edited}
+          readOnly={edited !== null && edited !== 'new' && !mayChange(edited)}
+        />
       </FormDialog>
     </>
   )

@@ -42,7 +42,13 @@ const MONTH_DAYS = Array.from({ length: 28 }, (_, day) => ({
 const withStored = (options: readonly { value: string; label: string }[], stored: string) =>
   options.some(({ value }) => value === stored) ? options : [{ value: stored, label: stored }, ...options]
 
-export function ScheduleForm({ place, schedule }: { place: SchedulePlace; schedule: Schedule | null }) {
+interface ScheduleFormProps {
+  place: SchedulePlace
+  schedule: Schedule | null
+  readOnly: boolean
+}
+
+export function ScheduleForm({ place, schedule, readOnly }: ScheduleFormProps) {
   const { tenantId, branchId } = place
   const { data: branches = [] } = useQuery({ ...branchesOf(tenantId), enabled: !branchId })
   const { data: groups = [] } = useQuery(groupListOf(tenantId))
@@ -67,6 +73,7 @@ export function ScheduleForm({ place, schedule }: { place: SchedulePlace; schedu
   return (
     <RecordForm
       form={form}
+      readOnly={readOnly}
       title={schedule ? 'Edit Schedule' : 'Schedule Report Delivery'}
       saveLabel={schedule ? 'Save Changes' : 'Create Schedule'}
     >

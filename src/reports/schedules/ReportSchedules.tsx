@@ -20,7 +20,10 @@ const COLUMNS: DataColumn<Schedule>[] = [
   {
     key: 'report_key',
     header: 'Report',
-    cell: ({ report_key, name }) => name || scheduledReportName(report_key),
+    cell: ({ report_key, name }) => {
+      const report = scheduledReportName(report_key)
+      return name ? `${name} (${report})` : report
+    },
   },
   {
     key: 'branch',

@@ -152,7 +152,7 @@ it('leaves all its rows and columns for the paper as long as it is there, an emp
   const id = () => container.querySelector<HTMLElement>('[data-report-table-id]')!.dataset.reportTableId!
   expect(ReportExportRegistry.getTable(id())).toMatchObject({
     caption: 'This week',
-    rows: [{ name: 'Tea, iced', sales: 1000.5, state: 2 }, { sales: null }, { units: null }],
+    rows: [{ name: 'Tea, iced', sales: 1000.5, state: 'Calm' }, { sales: null }, { units: null }],
     columns: [{ align: 'left' }, { align: 'right', numeric: true, total: true }, { total: false }, {}],
   })
   rerender(<DataTableReport {...report} rows={[]} />)

@@ -56,6 +56,16 @@ export function totalsOf<Row>(columns: readonly ReportColumn<Row>[], rows: reado
   return new Map(columns.filter(isSummed).map((column) => [column.key, sum(column)]))
 }
 
+/**
+ * Paper says what the screen says: a day as people write it, and the word that stands for a figure that isn't there. Figures
+ * themselves stay numbers, which are added up.
+ */
+function paperCell<Row>(column: ReportColumn<Row>, row: Row): ReportCell {
+  const text = column.render && shownText(column.render(row))
+  const isWord = text && !((isFigure(column) || column.total) && /\d/.test(text))
+  return isWord ? text : (column.accessor(row) ?? null)
+}
+
 /** The whole table for the report's paper, whatever the screen shows of it. */
 export function tableSpec<Row>(
   columns: readonly ReportColumn<Row>[],
@@ -75,7 +85,7 @@ export function tableSpec<Row>(
       ...(typeof column.total === 'function' && { totalValue: totals.get(column.key) }),
     })),
     rows: rows.map((row) =>
-      Object.fromEntries(columns.map(({ key, accessor }) => [key, accessor(row) ?? null])),
+      Object.fromEntries(columns.map((column) => [column.key, paperCell(column, row)])),
     ),
   }
 }

@@ -1,6 +1,6 @@
 import { createElement } from 'react'
 import { day, money } from '@/shared/officeText'
-import { amount } from '../report/columns'
+import { amount, number } from '../report/columns'
 import type { Report } from '../report/report'
 
 /** Cut short, "Expected Cash" and "Expected Card" would read alike. */
@@ -92,6 +92,11 @@ export const DAILY_CASHUP: Report<CashUpDay> = {
       render: (row) =>
         marked(row, row.cards_missing && !row.card_variance ? 'Not counted' : money(row.card_variance)),
     },
+    number(
+      'cards_missing',
+      'Not Counted',
+      'Day ends that took cards and have no total of the card machine. Nothing of theirs is missing before it is counted.',
+    ),
     amount('other', 'Other', 'Sales paid by tenders other than cash/card (EFT, voucher, account, etc.).'),
     amount('refunds', 'Refunds', 'What customers got back on the day for goods that they returned.'),
     {

@@ -23,24 +23,28 @@ export default serverFunction({
     groupIds: z.array(z.uuid()).max(20),
   }),
   async run({ sql, caller, input }) {
-    const { id, isNew, customerId, branchId, reportKey, cron, timezone, recipients, groupIds } = input
-    if (!recipients.length && !groupIds.length)
-      throw new Refusal('Add at least one recipient or recipient group')
+    const { id, isNew, customerId, branchId, reportKey, cron, timezone, recipients } = input
     if (!SCHEDULED_REPORTS.some(({ key }) => key === reportKey)) throw new Refusal('Choose a report')
     try {
       checkClock({ cron, timezone })
     } catch (error) {
       throw new Refusal(`This schedule can't be read: ${(error as Error).message}`)
     }
-    const { rows } = await sql.query(
-      `select where case
+    // A group that was deleted meanwhile stands in the schedule until it is saved again.
+    const { rows } = await sql.query<{ groupIds: string[] }>(
+      `select array(
+         select id from bi_report_recipient_groups where customer_id = $1 and id = any ($3::uuid[])) as "groupIds"
+       where case
          when $2::uuid is null then $1 = any (access.tenants('office', '{view_analytics}'))
          else exists (
            select from branches where id = $2 and customer_id = $1 and id = any (access.branches('manager', '{view_analytics}')))
-       end and not exists (select unnest($3::uuid[]) except select id from bi_report_recipient_groups where customer_id = $1)`,
-      [customerId, branchId, groupIds],
+       end`,
+      [customerId, branchId, input.groupIds],
     )
-    if (!rows.length) throw new Refusal('You have no right to schedule these figures.', {}, 403)
+    if (!rows[0]) throw new Refusal('You have no right to schedule these figures.', {}, 403)
+    const { groupIds } = rows[0]
+    if (!recipients.length && !groupIds.length)
+      throw new Refusal('Add at least one recipient or recipient group')
     const row = [
       id,
       customerId,

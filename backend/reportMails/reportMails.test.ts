@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { TENDER_REPORT } from '../../src/reports/sales/tenderReport'
 import type { ScheduledReport } from '../../src/reports/schedules/scheduledReports'
 import { playFriday } from '../schema/reports/friday'
-import { type Backend, newPerson, newTenant, startTestBackend, type Tenant } from '../testing'
+import { type Backend, clientFor, newPerson, newTenant, startTestBackend, type Tenant } from '../testing'
 import { daysOf, lastDue } from './dueTimes'
 import { sendDueReports } from './sendDueReports'
 
@@ -110,6 +110,40 @@ it('shows what its maker may see, and nothing once he has left', async () => {
   await send(new Date('2026-03-08T06:20Z'))
   expect(await mails()).toHaveLength(1)
   expect(await rows('select last_status from bi_report_schedules')).toEqual([{ last_status: 'failed' }])
+})
+
+it('does without a group that was deleted, and says so where nobody is left', async () => {
+  const { customer_admin } = tenant.people
+  const [group] = await rows<{ id: string }>(
+    `insert into bi_report_recipient_groups (customer_id, name, emails) values ($1, 'Office', '{d@one.test}') returning id`,
+    tenant.id,
+  )
+  const id = await schedule(customer_admin.id, [], { recipient_group_ids: [group!.id] })
+  await rows('delete from bi_report_recipient_groups where id = $1', group!.id)
+  await send()
+  expect(await rows('select last_status, last_error from bi_report_schedules')).toEqual([
+    { last_status: 'failed', last_error: 'Nobody is left to send it to: its groups were deleted.' },
+  ])
+
+  const client = await clientFor(backend, customer_admin)
+  const form = {
+    id,
+    isNew: false,
+    customerId: tenant.id,
+    branchId: null,
+    name: null,
+    reportKey: 'vat-detail',
+  }
+  const times = { cron: '0 7 * * *', timezone: TIMEZONE }
+  const save = async (recipients: string[]) => {
+    const body = { ...form, ...times, recipients, groupIds: [group!.id] }
+    return (await client.functions.invoke('save-report-schedule', { body })).data
+  }
+  expect(await save([])).toMatchObject({ error: 'Add at least one recipient or recipient group' })
+  expect(await save(['a@one.test'])).toMatchObject({ ok: true })
+  expect(await rows('select recipients, recipient_group_ids from bi_report_schedules')).toEqual([
+    { recipients: ['a@one.test'], recipient_group_ids: [] },
+  ])
 })
 
 it('is no way to send letters without end', async () => {

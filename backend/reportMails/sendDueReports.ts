@@ -209,6 +209,7 @@ async function write(
   const known = reports.find(({ key }) => key === order.reportKey)
   if (!known) throw new Error(`There is no report "${order.reportKey}" any more.`)
   if (!order.makerId) throw new Error('Nobody stands for this schedule.')
+  if (!order.recipients.length) throw new Error('Nobody is left to send it to: its groups were deleted.')
   const days = daysOf(order.cron, new Date(run.dueAt), run.before ? new Date(run.before) : null)
   const scope: ReportScope = { customerId: order.customerId, branchId: order.branchId ?? '', ...days }
   const report = (await known.describe()) as unknown as Report<object>

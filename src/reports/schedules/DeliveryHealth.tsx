@@ -65,10 +65,16 @@ const MAILS: DataColumn<Delivery>[] = [
     key: 'resend_id',
     header: 'Message ID',
     width: 150,
-    hideOnPhone: true,
+    hideOnPhone: 'entirely',
     cell: ({ resend_id }) => resend_id ?? '—',
   },
-  { key: 'created_at', header: 'Sent', width: 170, cell: ({ created_at }) => dateTime(created_at) },
+  {
+    key: 'created_at',
+    header: 'Sent',
+    width: 170,
+    hideOnPhone: true,
+    cell: ({ created_at }) => dateTime(created_at),
+  },
 ]
 
 async function copyTrace(mail: Delivery) {

@@ -35,7 +35,14 @@ const NEEDS = {
 type Verdict = keyof typeof NEEDS
 
 const columnsOf = (verdictOf: (proof: Proof) => Verdict): DataColumn<Proof>[] => [
-  { key: 'started_at', header: 'Sent', width: 170, cell: ({ started_at }) => dateTime(started_at) },
+  { key: 'email', header: 'Recipient', searchable: true },
+  {
+    key: 'started_at',
+    header: 'Sent',
+    width: 170,
+    hideOnPhone: true,
+    cell: ({ started_at }) => dateTime(started_at),
+  },
   {
     key: 'report_key',
     header: 'Report',
@@ -44,7 +51,6 @@ const columnsOf = (verdictOf: (proof: Proof) => Verdict): DataColumn<Proof>[] =>
     value: ({ report_key }) => scheduledReportName(report_key),
     cell: ({ report_key }) => scheduledReportName(report_key),
   },
-  { key: 'email', header: 'Recipient', searchable: true },
   {
     key: 'verified',
     header: 'Verified',

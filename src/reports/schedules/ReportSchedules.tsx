@@ -28,7 +28,7 @@ const COLUMNS: DataColumn<Schedule>[] = [
   {
     key: 'branch',
     header: 'Scope',
-    width: 150,
+    width: 140,
     sortable: false,
     hideOnPhone: true,
     cell: ({ branch_id, branch }) => (branch_id ? (branch?.name ?? 'Branch') : 'Tenant-wide'),
@@ -36,7 +36,7 @@ const COLUMNS: DataColumn<Schedule>[] = [
   {
     key: 'schedule_cron',
     header: 'Schedule',
-    width: 190,
+    width: 180,
     sortable: false,
     hideOnPhone: true,
     cell: ({ schedule_cron, timezone }) => (
@@ -46,6 +46,7 @@ const COLUMNS: DataColumn<Schedule>[] = [
   {
     key: 'recipients',
     header: 'Recipients',
+    width: 150,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ recipients }) => recipients.join(', ') || '—',
@@ -53,7 +54,7 @@ const COLUMNS: DataColumn<Schedule>[] = [
   {
     key: 'is_active',
     header: 'Active',
-    width: 100,
+    width: 85,
     sortable: false,
     hideOnPhone: true,
     cell: ({ is_active }) => <State>{is_active ? 'Active' : 'Paused'}</State>,
@@ -68,7 +69,7 @@ const COLUMNS: DataColumn<Schedule>[] = [
   {
     key: 'last_status',
     header: 'Status',
-    width: 110,
+    width: 100,
     sortable: false,
     cell: ({ last_status, last_error }) => (
       <span title={last_error ?? undefined}>

@@ -179,7 +179,7 @@ it('mails the same audit trail that its reader finds on the page', async () => {
     [analyst, []],
   ] as const) {
     const { data } = await (await clientFor(backend, person))
-      .from('audit_logs')
+      .from('audit_trail')
       .select('action_type')
       .eq('customer_id', tenant.id)
       .throwOnError()

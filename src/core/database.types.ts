@@ -6001,6 +6001,23 @@ export type Database = {
         Link<'staff_attendance_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
       ]
       }
+      audit_trail: {
+      Row: {
+        action_type: string | null
+        branch_id: string | null
+        created_at: string | null
+        customer_id: string | null
+        id: string | null
+        person: string | null
+        record_id: string | null
+        table_name: string | null
+      }
+      Relationships: [
+        Link<'audit_logs_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
+        Link<'audit_logs_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
+        Link<'audit_logs_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
+      ]
+      }
       billed_companies: {
       Row: {
         bank_account_holder: string | null
@@ -6412,6 +6429,23 @@ export type Database = {
         Link<'external_orders_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
         Link<'external_orders_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
         Link<'external_orders_tillora_sale_fk', ['tillora_sale_id'], 'sales', ['id']>,
+      ]
+      }
+      price_changes: {
+      Row: {
+        changed_at: string | null
+        changed_by_email: string | null
+        customer_id: string | null
+        field: string | null
+        id: string | null
+        new_value: number | null
+        old_value: number | null
+        product: string | null
+        source: string | null
+      }
+      Relationships: [
+        Link<'price_change_history_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
+        Link<'price_change_history_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
       ]
       }
       product_codes: {

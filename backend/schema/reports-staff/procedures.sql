@@ -138,7 +138,7 @@ create function internal.report_audit_trail(_scope internal.report_scope) return
 language sql stable set search_path = public as $$
   select jsonb_agg(jsonb_build_object(
     'id', entry.id, 'created_at', entry.created_at, 'action_type', action_type, 'table_name', table_name, 'record_id', record_id,
-    'profiles', jsonb_build_object('full_name', full_name, 'email', email)
+    'person', coalesce(nullif(full_name, ''), email)
   ) order by entry.created_at desc, entry.id desc)
   from audit_logs as entry left join profiles on profiles.id = user_id
   where entry.customer_id = (_scope).customer_id and entry.customer_id = any (access.tenants('manager'))

@@ -25,3 +25,16 @@ create view manager_overrides with (security_invoker = true) as
   from voids as void
   left join profiles as asking on asking.id = voided_by
   left join profiles as deciding on deciding.id = approved_by;
+
+-- What somebody did, and which prices were changed, with the names by which people look for it.
+create view audit_trail with (security_invoker = true) as
+  select
+    entry.id, entry.customer_id, entry.branch_id, entry.created_at, action_type, table_name, record_id,
+    coalesce(nullif(full_name, ''), email) as person
+  from audit_logs as entry left join profiles on profiles.id = user_id;
+
+create view price_changes with (security_invoker = true) as
+  select
+    change.id, change.customer_id, changed_at, field, old_value, new_value, changed_by_email, source,
+    coalesce(nullif(name, ''), sku, left(product_id::text, 8)) as product
+  from price_change_history as change left join products on products.id = product_id;

@@ -1,6 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { dateTime } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import type { RowSource } from '@/ui/dataTable/backendRows'
 import type { ReportPlace } from '../center/catalogue'
 import type { ReportScope } from '../report/report'
 import { type AuditEntry, recordOf, whoDid } from './auditTrail'
@@ -9,15 +10,14 @@ import { within } from './periodOfList'
 
 const auditTrailOf = (scope: ReportScope) => () =>
   within(
-    backendClient
-      .from('audit_logs')
-      .select('id, created_at, action_type, table_name, record_id, profiles!user_id(full_name, email)'),
+    backendClient.from('audit_trail').select('id, created_at, action_type, table_name, record_id, person'),
     scope,
-  )
+    // Types take every column of a view for one that may be empty.
+  ) as unknown as ReturnType<RowSource<AuditEntry>>
 
 const COLUMNS: DataColumn<AuditEntry>[] = [
   { key: 'created_at', header: 'When', width: 170, cell: (row) => dateTime(row.created_at) },
-  { key: 'user', header: 'User', sortable: false, hideOnPhone: true, cell: whoDid },
+  { key: 'person', header: 'User', searchable: true, sortable: false, hideOnPhone: true, cell: whoDid },
   { key: 'action_type', header: 'Action', searchable: true, sortable: false, hideOnPhone: true },
   {
     key: 'table_name',
@@ -48,7 +48,7 @@ export default function AuditTrail(place: ReportPlace) {
           source={auditTrailOf(scope)}
           columns={COLUMNS}
           defaultSort={{ key: 'created_at', direction: 'desc' }}
-          searchPlaceholder="Search action, entity, record…"
+          searchPlaceholder="Search user, action, entity…"
           empty={{ title: 'Nothing was noted in this period' }}
         />
       )}

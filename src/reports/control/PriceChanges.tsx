@@ -37,13 +37,7 @@ const price = (key: 'old_value' | 'new_value', header: string): DataColumn<Price
 
 const columnsOf = (terminals: readonly TerminalPrices[] | undefined): DataColumn<PriceChange>[] => [
   { key: 'changed_at', header: 'Changed At', width: 170, cell: (row) => dateTime(row.changed_at) },
-  {
-    key: 'product',
-    header: 'Product',
-    sortable: false,
-    hideOnPhone: true,
-    cell: ({ products, product_id }) => products?.name || products?.sku || product_id.slice(0, 8),
-  },
+  { key: 'product', header: 'Product', searchable: true, sortable: false, hideOnPhone: true },
   {
     key: 'field',
     header: 'Field',
@@ -100,7 +94,7 @@ function Changes({ scope }: { scope: ReportScope }) {
       columns={columnsOf(data)}
       filters={FILTERS}
       defaultSort={{ key: 'changed_at', direction: 'desc' }}
-      searchPlaceholder="Search who changed it…"
+      searchPlaceholder="Search product, person…"
       empty={{ title: 'No price was changed in this period' }}
     />
   )

@@ -8,10 +8,10 @@ export interface AuditEntry {
   action_type: string
   table_name: string | null
   record_id: string | null
-  profiles: { full_name: string | null; email: string | null } | null
+  person: string | null
 }
 
-export const whoDid = ({ profiles }: AuditEntry) => profiles?.full_name || profiles?.email || '—'
+export const whoDid = ({ person }: AuditEntry) => person || '—'
 export const recordOf = ({ record_id }: AuditEntry) => record_id?.slice(0, 8) || '—'
 
 /** For mails. The page reads the entries themselves, some at a time. */

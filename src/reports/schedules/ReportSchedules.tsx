@@ -152,6 +152,7 @@ export function ReportSchedules({ place }: { place: SchedulePlace }) {
       <FormDialog open={edited !== null} onClose={() => edit(null)}>
         <ScheduleForm
           place={place}
+          keepsAll={keepsAll}
           schedule={edited === 'new' ? null : edited}
           readOnly={edited !== null && edited !== 'new' && !mayChange(edited)}
         />

@@ -46,9 +46,11 @@ interface ScheduleFormProps {
   place: SchedulePlace
   schedule: Schedule | null
   readOnly: boolean
+  /** Whether the user may schedule the figures of all branches together. */
+  keepsAll: boolean
 }
 
-export function ScheduleForm({ place, schedule, readOnly }: ScheduleFormProps) {
+export function ScheduleForm({ place, schedule, readOnly, keepsAll }: ScheduleFormProps) {
   const { tenantId, branchId } = place
   const { data: branches = [] } = useQuery({ ...branchesOf(tenantId), enabled: !branchId })
   const { data: groups = [] } = useQuery(groupListOf(tenantId))
@@ -74,6 +76,7 @@ export function ScheduleForm({ place, schedule, readOnly }: ScheduleFormProps) {
     <RecordForm
       form={form}
       readOnly={readOnly}
+      incomplete={!keepsAll && !values.branch_id}
       title={schedule ? 'Edit Schedule' : 'Schedule Report Delivery'}
       saveLabel={schedule ? 'Save Changes' : 'Create Schedule'}
     >
@@ -105,13 +108,13 @@ export function ScheduleForm({ place, schedule, readOnly }: ScheduleFormProps) {
           control={control}
           name="branch_id"
           label="Branch scope"
-          hint="Leave on “All branches” for tenant-wide reports, or target a single branch."
+          hint={keepsAll && 'Leave on “All branches” for tenant-wide reports, or target a single branch.'}
         >
           {(field) => (
             <Select
               {...field}
               options={[
-                { value: '', label: 'All branches (tenant-wide)' },
+                ...(keepsAll ? [{ value: '', label: 'All branches (tenant-wide)' }] : []),
                 ...branches.map(({ id, name }) => ({ value: id, label: name })),
               ]}
             />

@@ -38,6 +38,10 @@ export function PosSerialPicker({ open, onOpenChange, ...picker }: PosSerialPick
           event.preventDefault()
           search.current?.focus()
         }}
+        // What is tapped takes no focus: the next unit may be scanned again.
+        onMouseDown={(event) => {
+          if (event.target !== search.current) event.preventDefault()
+        }}
       >
         <DialogHeader>
           <DialogTitle className="flex items-center gap-2">

@@ -58,8 +58,6 @@ export function SerialUnits({ need, units, isFailed, onRetry, search, ...props }
               aside={
                 unit.condition && <span className="text-muted-foreground text-sm">{unit.condition}</span>
               }
-              // The next unit may be scanned again.
-              onMouseDown={(event) => event.preventDefault()}
               onClick={() => onToggle(unit)}
             >
               {labelOf(unit)}

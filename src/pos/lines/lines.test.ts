@@ -16,7 +16,7 @@ import {
   sumAdjustments,
   tap,
 } from './modifiers'
-import { pickMapOf, type SerialNeed, serialNeeds } from './serials'
+import { matching, pickMapOf, type SerialNeed, type StockUnit, serialNeeds } from './serials'
 import { applyPicks } from './trackedLines'
 
 const item = (id: string, price_adjustment = 0, more: Partial<PosModifierItem> = {}): PosModifierItem => ({
@@ -170,4 +170,10 @@ it('sells no serial unit twice when a product stands on two lines', () => {
   const cart = lines.map((line, at) => ({ ...line, key: `${at}`, price: 1, basePrice: 1 }))
   const sold = applyPicks(cart, pickMapOf([complete]), { phone: 'serial' })
   expect(sold.map((line) => line.selectedUnitLabels)).toEqual([['A1', 'B1'], ['C1'], undefined])
+})
+
+it('finds a unit by its number where the shop has more of them than are listed', () => {
+  const units = Array.from({ length: 501 }, (_, at) => ({ serial_number: `SN-${at}` }) as StockUnit)
+  expect(matching(units, '')).toHaveLength(500)
+  expect(matching(units, 'sn-500')).toEqual([units[500]])
 })

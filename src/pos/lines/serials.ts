@@ -73,16 +73,18 @@ export function pickMapOf(needs: readonly SerialNeed[]): SerialPickMap {
   )
 }
 
+/** The oldest come first. A shop that holds more of one product types the number. */
+const UNITS_LISTED = 500
+
 export function matching(units: readonly StockUnit[], search: string): StockUnit[] {
   const text = search.trim().toLowerCase()
   const contains = (number: string | null) => number?.toLowerCase().includes(text)
-  return text
+  const found = text
     ? units.filter((unit) => contains(unit.serial_number) || contains(unit.unit_number))
-    : [...units]
+    : units
+  return found.slice(0, UNITS_LISTED)
 }
 
-/** The oldest come first. A shop that holds more of one product types the number. */
-const UNITS_LISTED = 500
 const ANSWER_LIMIT_MS = 5000
 
 /**
@@ -96,10 +98,7 @@ export async function readStockUnits(productId: string, branchId?: string | null
     readWholeQueue(),
   ])
   const sold = new Set(queue.filter(isQueuedSale).flatMap((sale) => sale.stock_unit_ids ?? []))
-  return units
-    .filter(({ id }) => !sold.has(id))
-    .sort(byArrival)
-    .slice(0, UNITS_LISTED)
+  return units.filter(({ id }) => !sold.has(id)).sort(byArrival)
 }
 
 /** A delivery comes in at one moment; its units are then found by their numbers. */
@@ -115,7 +114,6 @@ function readFromBackend(productId: string, branchId?: string | null): Promise<R
       .eq('product_id', productId)
       .eq('status', 'in_stock')
       .order('received_at')
-      .limit(UNITS_LISTED)
     return branchId ? inStock.eq('branch_id', branchId) : inStock
   }
   return selectWithProxyFallback('stock_units', branchId ?? '', direct, { productId })

@@ -34,10 +34,9 @@ const COLUMNS: DataColumn<Batch>[] = [
   {
     key: 'quantity_remaining',
     header: 'Remaining',
-    width: 110,
+    width: 96,
     numeric: true,
     sortable: false,
-    hideOnPhone: true,
     cell: ({ quantity_remaining: left }) => (left === null ? '—' : figure(left)),
   },
   {
@@ -45,6 +44,7 @@ const COLUMNS: DataColumn<Batch>[] = [
     header: 'Status',
     width: 150,
     sortable: false,
+    hideOnPhone: true,
     cell: ({ expiry_date }) => <BatchExpiry date={expiry_date} />,
   },
 ]

@@ -162,7 +162,8 @@ function Register({ store, type }: { store: Store; type: RegisterType }) {
   const close = () => setOpened(null)
   const columns = useMemo(
     (): DataColumn<ListedEntry>[] => [
-      ...COLUMNS,
+      // Cartridges have no serial numbers, and what they are takes the room.
+      ...COLUMNS.filter(({ key }) => type !== 'stock_ammunition' || key !== 'serial_numbers'),
       {
         key: 'action',
         header: 'Action',
@@ -185,7 +186,7 @@ function Register({ store, type }: { store: Store; type: RegisterType }) {
           ),
       },
     ],
-    [mayManage],
+    [mayManage, type],
   )
   return (
     <>

@@ -33,6 +33,11 @@ export function ClientStatementsPanel({ clientId, tenantId, client }: ClientPane
   )
 }
 
+/** No client's name leads them here, so their day does. */
+const STATEMENTS = STATEMENT_FIGURES.map((column) =>
+  column.key === 'statement_date' ? { ...column, hideOnPhone: false } : column,
+)
+
 interface StatementsProps {
   clientId: string
   tenantId: string
@@ -69,7 +74,7 @@ function Statements({ clientId, tenantId, email }: StatementsProps) {
         label="Statements"
         name="statements"
         source={useMemo(() => () => statementsOf(tenantId)().eq('debtor_id', clientId), [tenantId, clientId])}
-        columns={STATEMENT_FIGURES}
+        columns={STATEMENTS}
         defaultSort={{ key: 'statement_date', direction: 'desc' }}
         onRowClick={({ id }: Statement) => open(id)}
         rowMenu={({ id }: Statement) => [

@@ -17,10 +17,10 @@ import { Select } from '@/ui/Select'
 import { State } from '@/ui/State'
 import { Textarea } from '@/ui/Textarea'
 import type { ClientPanelProps } from './clientCards'
-import { ADDRESS_TYPES, type Address, addressesOf, addressSchema, addressText } from './clientRecords'
+import { ADDRESS_TYPES, type Address, addressesOf, addressSchema, addressText, HOME } from './clientRecords'
 
 const QUERIES = ['client_addresses']
-const NEW_ADDRESS = { address_type: 'billing', country: 'ZA', is_default: true }
+const NEW_ADDRESS = { address_type: 'billing', country: HOME, is_default: true }
 
 const COLUMNS: DataColumn<Address>[] = [
   {
@@ -148,7 +148,7 @@ function AddressForm({ owner, address }: AddressFormProps) {
           {(field) => <Input {...field} />}
         </FormField>
         <FormField control={control} name="country" label="Country">
-          {(field) => <Input {...field} placeholder="ZA" />}
+          {(field) => <Input {...field} placeholder={HOME} />}
         </FormField>
       </div>
       {form.watch('address_type') === 'delivery' && (

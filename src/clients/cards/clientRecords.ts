@@ -47,6 +47,9 @@ export const addressesOf = (clientId: string) => ({
 
 export type Address = Awaited<ReturnType<ReturnType<typeof addressesOf>['queryFn']>>[number]
 
+/** The country of an address that names none. */
+export const HOME = 'ZA'
+
 export const addressSchema = z.object({
   address_type: z.string(),
   line1: z.string(),
@@ -54,7 +57,7 @@ export const addressSchema = z.object({
   city: z.string(),
   province: z.string(),
   postal_code: z.string(),
-  country: z.string(),
+  country: z.string().check(z.overwrite((country) => country.trim() || HOME)),
   delivery_instructions: z.string(),
   is_default: z.boolean(),
 })

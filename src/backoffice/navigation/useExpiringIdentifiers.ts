@@ -6,7 +6,7 @@ import { expiryOf, lastDayToWarn } from '@/shared/expiry'
 
 const FRESH_MS = 5 * 60_000
 
-/** Identity papers and licences of a company's clients that have run out, or will within three months. */
+/** Papers of a company, its stores and its clients that have run out, or will within three months. */
 async function readExpiringIdentifiers(tenantId: string) {
   const rows = await readAllPages((from, to) =>
     backendClient

@@ -16,7 +16,7 @@ function ModuleNotEnabled() {
     <NoticeCard
       icon={Lock}
       title="Module not enabled"
-      text="This module is not enabled for your company. Contact your administrator to enable it in Company Options."
+      text="This module is not enabled for your company. Contact support to enable it."
     />
   )
 }

@@ -14,7 +14,7 @@ import { keepBook, openClosing } from './bookkeeping'
 import { alarmsOf, balancesOf, faultsOf, readSums } from './bookSums'
 import { openCompany, type Store, sell } from './company'
 import { fork, type Random, randomFrom } from './random'
-import { isLong, seedsToPlay } from './settings'
+import { isLong, MOST_MS, seedsToPlay } from './settings'
 import {
   closeDay,
   payOut,
@@ -183,5 +183,5 @@ it.each(SEEDS)(
       }
     }
   },
-  120_000,
+  MOST_MS,
 )

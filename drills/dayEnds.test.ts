@@ -4,7 +4,7 @@ import { asker, openShop, type Shop } from '../backend/functions/sync-terminal-d
 import { openBook } from '../backend/schema/openSchema'
 import { type Backend, clientFor, startTestBackend, trustDevice } from '../backend/testing'
 import { randomFrom } from './random'
-import { seedsToPlay } from './settings'
+import { MOST_MS, seedsToPlay } from './settings'
 import { closeDay, send, settleLateSales, type Till, trade, voidCountedSale } from './tillDays'
 
 /*
@@ -80,7 +80,7 @@ it.each(SEEDS)(
     for (const { day } of open) await closeDay(office, shop, random, day, true)
     await expectAgreement(shop)
   },
-  120_000,
+  MOST_MS,
 )
 
 async function expectAgreement({ tenant }: Shop): Promise<void> {

@@ -12,7 +12,7 @@ import { type Client, clientFor, trustDevice } from '../backend/testing'
 import { DEMO_BUSINESS_TYPES } from '../src/shared/businessTypes'
 import { type MortalBackend, startMortalBackend } from './mortalBackend'
 import { fork, type Random, randomFrom } from './random'
-import { hushApplication, isLong, seedsToPlay } from './settings'
+import { hushApplication, isLong, MOST_MS, seedsToPlay } from './settings'
 
 /*
  * A company with goods, members, stock and books trains: its people buy, sell, count and close days in two stores at once, while
@@ -179,5 +179,5 @@ it.each(SEEDS)(
     expect(await carryOut({ reset: true, delete_only: true })).toMatchObject({ ok: true })
     expect(await digest()).toEqual(before)
   },
-  600_000,
+  MOST_MS,
 )

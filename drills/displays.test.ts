@@ -5,7 +5,7 @@ import { signInTerminal } from '@/testing/device'
 import { type Backend, startTestBackend, type Tenant, trustDevice } from '../backend/testing'
 import { type Device, newDevice, type Tab, tabId } from './device'
 import { type Random, randomFrom } from './random'
-import { hushApplication, isLong, seedsToPlay } from './settings'
+import { hushApplication, isLong, MOST_MS, seedsToPlay } from './settings'
 import { openShop, type Shop } from './shop'
 
 /*
@@ -201,5 +201,5 @@ it.each(SEEDS)(
     }
     process.stdout.write(`Customer display ${seed}: slowest ${Math.round(slowest)} ms\n`)
   },
-  10 * 60_000,
+  MOST_MS,
 )

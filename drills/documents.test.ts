@@ -10,7 +10,7 @@ import {
   startTestBackend,
 } from '../backend/testing'
 import { type Random, randomFrom } from './random'
-import { isLong, seedsToPlay } from './settings'
+import { isLong, MOST_MS, seedsToPlay } from './settings'
 import {
   openStockroom,
   type Place,
@@ -766,5 +766,5 @@ it.each(SEEDS)(
     )
     expect(faults, story).toEqual([])
   },
-  120_000,
+  MOST_MS,
 )

@@ -3,7 +3,7 @@ import { Clock, nextFriday } from './clock'
 import { playEvening } from './evening'
 import { faultsOf, longestWaits } from './eveningRules'
 import { type MortalBackend, startMortalBackend } from './mortalBackend'
-import { hushApplication, isLong, seedsToPlay } from './settings'
+import { hushApplication, isLong, MOST_MS, seedsToPlay } from './settings'
 
 const SEEDS = seedsToPlay(1, 28)
 const MINUTES = isLong ? 20 : 3
@@ -22,6 +22,5 @@ it.each(SEEDS)(
     process.stdout.write(`Evening ${seed}: ${evening.guests.length} guests. ${longestWaits(evening)}\n`)
     expect(await faultsOf(backend.alive, evening)).toEqual([])
   },
-  // Nothing in an evening depends on how fast it is played.
-  30 * 60_000,
+  MOST_MS,
 )

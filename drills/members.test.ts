@@ -6,7 +6,7 @@ import { type Club, openClub, sellToMembers, serveMembers, settleLeavers } from 
 import { clubFaults, clubSums } from './clubSums'
 import type { Store } from './company'
 import { fork, type Random, randomFrom } from './random'
-import { isLong, seedsToPlay } from './settings'
+import { isLong, MOST_MS, seedsToPlay } from './settings'
 import { closeDay, payOut, send, settleLateSales, takeBack, trade, voidCountedSale } from './tillDays'
 
 /*
@@ -141,5 +141,5 @@ it.each(SEEDS)(
     const sorted = (list: Letter[]) => list.map(({ title, to }) => `${title} to ${to}`).sort()
     expect(sorted(sent)).toEqual(sorted(letters))
   },
-  120_000,
+  MOST_MS,
 )

@@ -8,7 +8,7 @@ import { playMonth } from './month/play'
 import { expectReceipts } from './month/receipts'
 import { expectReports } from './month/reports'
 import { randomFrom } from './random'
-import { isLong, seedsToPlay } from './settings'
+import { isLong, MOST_MS, seedsToPlay } from './settings'
 
 /*
  * The first month of a company, from its sign-up: a shop and a restaurant with four tills buy, sell on all tenders, take goods
@@ -48,5 +48,5 @@ it.each(SEEDS)(
       await backend.close()
     }
   },
-  300_000,
+  MOST_MS,
 )

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { Database } from '../backend/db/database'
 import { insert, openBook, openSchema } from '../backend/schema/openSchema'
 import { type Random, randomFrom } from './random'
-import { isLong, seedsToPlay } from './settings'
+import { isLong, MOST_MS, seedsToPlay } from './settings'
 
 /*
  * Two companies with a head office and three stores each pay their people by the week and by the month, while these are
@@ -186,7 +186,7 @@ it.each(SEEDS)(
       await check(company)
     }
   },
-  240_000,
+  MOST_MS,
 )
 
 async function check({ id, book }: Company): Promise<void> {

@@ -15,7 +15,7 @@ import { type Fate, newDevice, type Tab, tabId } from './device'
 import { openKitchen } from './kitchen'
 import { lossyLine, type Office, openOffice } from './office'
 import { type Random, randomFrom } from './random'
-import { hushApplication, isLong, seedsToPlay } from './settings'
+import { hushApplication, isLong, MOST_MS, seedsToPlay } from './settings'
 
 /*
  * Prices change on the stock card, by import, by schedule and behind everybody's back, and recipes and choices with them,
@@ -355,5 +355,5 @@ it.each(SEEDS)(
     expect(await kitchen.wrongSales(), story.join('\n')).toEqual([])
     office.tab.kill()
   },
-  10 * 60_000,
+  MOST_MS,
 )

@@ -3,7 +3,7 @@ import { slipText } from '@/printing/paper/printedSlip'
 import { type Backend, startTestBackend } from '../backend/testing'
 import { Clock, nextFriday } from './clock'
 import { type Night, playPrinting } from './printing'
-import { hushApplication, isLong, seedsToPlay } from './settings'
+import { hushApplication, isLong, MOST_MS, seedsToPlay } from './settings'
 
 const SEEDS = seedsToPlay(1, 1)
 const MINUTES = isLong ? 15 : 4
@@ -47,5 +47,5 @@ it.each(SEEDS)(
     }
     expect(faults).toEqual([])
   },
-  30 * 60_000,
+  MOST_MS,
 )

@@ -19,7 +19,7 @@ import { sendDueReports } from '../backend/reportMails/sendDueReports'
 import { type Client, clientFor, newTenant, type Tenant, trustDevice } from '../backend/testing'
 import { type MortalBackend, startMortalBackend } from './mortalBackend'
 import { type Random, randomFrom } from './random'
-import { hushApplication, seedsToPlay } from './settings'
+import { hushApplication, MOST_MS, seedsToPlay } from './settings'
 import {
   at,
   closeDay,
@@ -424,5 +424,5 @@ it.each(SEEDS)(
     }
     await mailReports(companies, first, random)
   },
-  120_000,
+  MOST_MS,
 )

@@ -6,7 +6,7 @@ import { type Backend, type Client, clientFor, startTestBackend, TEST_PASSWORD }
 import { type Change, heldRights, type Row } from './heldRights'
 import { type Random, randomFrom } from './random'
 import { RULES } from './rules'
-import { seedsToPlay } from './settings'
+import { MOST_MS, seedsToPlay } from './settings'
 
 /*
  * The people and tills of two companies ask for everything that there is, with each other's ids, while rights are given
@@ -240,7 +240,7 @@ it.each(SEEDS)(
       expect(await sharedCodes(tenant.id, tenant.branchId)).toEqual([])
     }
   },
-  120_000,
+  MOST_MS,
 )
 
 const told = ({ table, was, is }: Change) => {

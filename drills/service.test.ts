@@ -3,7 +3,7 @@ import { Clock, nextFriday } from './clock'
 import { type MortalBackend, startMortalBackend } from './mortalBackend'
 import { playService } from './service'
 import { faultsOf } from './serviceRules'
-import { hushApplication, isLong, seedsToPlay } from './settings'
+import { hushApplication, isLong, MOST_MS, seedsToPlay } from './settings'
 
 const SEEDS = seedsToPlay(1, 1)
 const MINUTES = isLong ? 10 : 3
@@ -25,6 +25,5 @@ it.each(SEEDS)(
     if (faults.length > 0) process.stdout.write(`${[...story, ...faults].join('\n')}\n`)
     expect(faults).toEqual([])
   },
-  // Nothing in an evening depends on how fast it is played.
-  30 * 60_000,
+  MOST_MS,
 )

@@ -17,7 +17,7 @@ import { timeDocumentNumber } from '@/shared/ids'
 import { type Backend, type Client, startServerBackend, startTestBackend } from '../backend/testing'
 import { openGunSafe } from './gunSafe'
 import { type Random, randomFrom } from './random'
-import { isLong, seedsToPlay } from './settings'
+import { isLong, MOST_MS, seedsToPlay } from './settings'
 import {
   type Amounts,
   type GoodsName,
@@ -605,5 +605,5 @@ it.each(SEEDS)(
     expect(Math.abs(books!.sent), story).toBeLessThan(rounding)
     expect(await rows('select reason from internal.unposted_sources')).toEqual([])
   },
-  120_000,
+  MOST_MS,
 )

@@ -15,7 +15,7 @@ import {
 } from '../backend/testing'
 import { isDead, newDevice, type Tab, tabId } from './device'
 import { fork, type Random, randomFrom } from './random'
-import { hushApplication, isLong, seedsToPlay } from './settings'
+import { hushApplication, isLong, MOST_MS, seedsToPlay } from './settings'
 
 /*
  * Agents help at kiosks while lines break, pages are loaded anew and laptops are shut. In the end no kiosk streams to nobody,
@@ -313,5 +313,5 @@ it.each(SEEDS)(
     for (const kiosk of kiosks) kiosk.close()
     process.stdout.write(`Remote support ${seed}: ${taps.length} taps\n`)
   },
-  10 * 60_000,
+  MOST_MS,
 )

@@ -6,7 +6,7 @@ import { type Backend, type Client, clientFor, startTestBackend } from '../backe
 import { isDead, tabId } from './device'
 import { installTerminals } from './evening'
 import { fork, type Random, randomFrom } from './random'
-import { hushApplication, isLong, seedsToPlay } from './settings'
+import { hushApplication, isLong, MOST_MS, seedsToPlay } from './settings'
 import { openShop } from './shop'
 import { newWebCustomers } from './webCustomers'
 import { openWebTill, type World } from './webTill'
@@ -292,5 +292,5 @@ it.each(SEEDS)(
     await end.web.close()
     expect(faults, end.story.join('\n')).toEqual([])
   },
-  120_000,
+  MOST_MS,
 )

@@ -6,7 +6,7 @@ import { type Item, startStandInShop } from '../backend/storefront/standIn'
 import { workForShops } from '../backend/storefront/work'
 import { type Backend, clientFor, startTestBackend, trustDevice } from '../backend/testing'
 import { type Random, randomFrom } from './random'
-import { hushApplication, isLong, seedsToPlay } from './settings'
+import { hushApplication, isLong, MOST_MS, seedsToPlay } from './settings'
 
 /*
  * A web shop sells what three tills sell too. Its customers pay, change their minds or never pay; its notices get lost, come
@@ -286,5 +286,5 @@ it.each(SEEDS)(
     expect(await faultsOf(place, paper)).toEqual([])
     await place.web.close()
   },
-  10 * 60_000,
+  MOST_MS,
 )

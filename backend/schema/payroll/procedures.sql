@@ -342,15 +342,20 @@ begin
     cross join lateral (
       select
         -- Leave of days that a payslip has settled may have been decided, or cancelled, since.
-        count(distinct day) filter (where type.is_paid) - paid_leave_before as paid_leave,
-        count(distinct day) filter (where not type.is_paid) - unpaid_leave_before as unpaid_leave
-      from hr_leave_requests as request
-      join hr_leave_types as type on type.id = leave_type_id
-      cross join lateral generate_series(
-        greatest(request.start_date, date_engaged)::timestamp,
-        least(request.end_date, _period.period_end, date_terminated), interval '1 day') as day
-      where request.employee_id = employee.id and request.status = 'approved' and extract(isodow from day) < 6
-        and request.start_date <= _period.period_end and (day >= _period.period_start or day::date <@ settled)
+        count(*) filter (where is_paid) - paid_leave_before as paid_leave,
+        count(*) filter (where not is_paid) - unpaid_leave_before as unpaid_leave
+      from (
+        -- Requests may overlap: nobody loses the pay of a day for which he has paid leave.
+        select bool_or(type.is_paid) as is_paid
+        from hr_leave_requests as request
+        join hr_leave_types as type on type.id = leave_type_id
+        cross join lateral generate_series(
+          greatest(request.start_date, date_engaged)::timestamp,
+          least(request.end_date, _period.period_end, date_terminated), interval '1 day') as day
+        where request.employee_id = employee.id and request.status = 'approved' and extract(isodow from day) < 6
+          and request.start_date <= _period.period_end and (day >= _period.period_start or day::date <@ settled)
+        group by day
+      ) as day_off
     ) as leave
     where employee.id = any (_candidates)
       and (coalesce(date_terminated, _period.period_end) >= _period.period_start or hour_ids is not null)

@@ -104,7 +104,13 @@ export default defineConfig({
   build: {
     target: 'es2022',
     sourcemap: false,
-    // The PDF writer offers to draw HTML and SVG with them. Nothing here does, and devices keep every file of a build.
-    rolldownOptions: { external: ['html2canvas', 'canvg'] },
+    // What a page may load is measured by the plugins above.
+    chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
+    rolldownOptions: {
+      // The PDF writer offers to draw HTML and SVG with them. Nothing here does, and devices keep every file of a build.
+      external: ['html2canvas', 'canvg'],
+      // A file also reaches what lies on a higher floor in this way (`scripts/floors.ts`), whatever else loads it.
+      checks: { ineffectiveDynamicImport: false },
+    },
   },
 })

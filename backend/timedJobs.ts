@@ -18,8 +18,8 @@ import { tellSupportDesk } from './supportMails/tellDesk'
 import { countLongWindows } from './visitCounts'
 
 /*
- * What happens by the clock and not because somebody asks. A local start runs it; a hosted project's scheduler calls the
- * same procedures as often.
+ * What happens by the clock and not because somebody asks. A local start runs it; beside the hosted service something else
+ * has to, as often.
  */
 
 type Setting = BackendContext['setting']

@@ -8,7 +8,7 @@ import { findBrowser } from './browser.ts'
 
 /*
  * Films the overview that visitors are offered, in the demonstration company of a local start:
- *   npm start, and beside it npx tsx scripts/productVideo.ts http://localhost:4000
+ *   npm start, and beside it npx tsx scripts/productVideo.ts
  */
 
 const FILE = fileURLToPath(new URL('../public/videos/tillora-overview.mp4', import.meta.url))
@@ -24,7 +24,7 @@ interface Still {
   tap?: { x: number; y: number }
 }
 
-const [, , site = 'http://localhost:4000'] = process.argv
+const [, , site = 'http://localhost:5180'] = process.argv
 
 class Reel {
   readonly stills: Still[] = []

@@ -42,7 +42,8 @@ export async function openDataFolder(dataDir: string, say: (line: string) => voi
   }
 }
 
-function lockDataFolder(dataDir: string): () => void {
+/** Two processes on one folder destroy it. Gives what lets go of it; throws with words for who starts the second. */
+export function lockDataFolder(dataDir: string): () => void {
   const lock = join(dataDir, 'lock')
   try {
     return takeLock(lock)

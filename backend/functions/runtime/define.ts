@@ -1,4 +1,4 @@
-// Web standards only, here and in every function: the same files run on the hosted service's own runtime.
+// Web standards, `Buffer` and `node:crypto` only, here and in every function: the hosted service has a runtime of its own.
 import type { z } from 'zod'
 import type { Account, AccountChange } from '../../auth/accounts'
 import type { Invitation } from '../../auth/emailLinks'

@@ -22,7 +22,7 @@ export default function CustomerDisplayPage() {
   useEffect(beInstallable, [])
   if (code) return <PairedDisplay key={code} code={code} />
   return (
-    <NotPaired text="This screen needs a pairing code. Open Setup & Help → Customer Display on the POS to get the link." />
+    <NotPaired text="This screen needs a pairing code. Open Setup & Help → Customer Display in the back office to get the link." />
   )
 }
 

@@ -131,7 +131,7 @@ export function followTill(code: string, show: (till: FollowedTill) => void) {
       if (reply.code === 'NOT_PAIRED') {
         pair({ terminalId: null })
         fallSilent()
-        const refusal = `Pairing code "${code}" not found. Check it in Setup & Help → Customer Display on the POS.`
+        const refusal = `Pairing code "${code}" not found. Check it in Setup & Help → Customer Display in the back office.`
         change({ refusal })
       } else if (!state.terminalId) {
         // Somebody else's wrong codes may shut out a display that is in the right: it then goes on with its pictures.

@@ -159,7 +159,7 @@ function checkCash(figures: ForensicFigures): Omit<ForensicFinding, 'id' | 'titl
         : `${count(closures)} cash-ups produced ${money(whole)} absolute variance (net ${net < 0 ? 'short' : 'over'} ${money(Math.abs(net))}).`,
     fix:
       whole >= SMALL_CASH_VARIANCE
-        ? 'Investigate high-variance closures via Day-End → Recall. Persistent short amounts often trace back to unpaid staff meals, missing pay-outs, or float mishandling.'
+        ? 'Investigate high-variance closures on the Cash Up page of their store. Persistent short amounts often trace back to unpaid staff meals, missing pay-outs, or float mishandling.'
         : undefined,
     metrics: [
       ['Closures', count(closures)],

@@ -30,7 +30,7 @@ export default function ModifiersCard({ product, readOnly }: StockCardTabProps) 
     return (
       <EmptyState
         title="No modifier groups exist yet"
-        description="Create one in Products → Modifier Groups first."
+        description="Create one on the page Modifiers first."
         action={openModifiers && { label: 'Open Modifiers', onClick: openModifiers }}
       />
     )

@@ -59,7 +59,7 @@ function SettingsForm({ settings }: { settings: Row<'analytics_settings'> | null
         control={control}
         name="meta_capi_enabled"
         label="Meta Conversions API (server-side)"
-        hint="Requires META_ACCESS_TOKEN secret. Improves attribution against ad-blockers/iOS. Kept on record only: the backend sends Meta no events yet."
+        hint="Requires META_ACCESS_TOKEN secret. Improves attribution against ad-blockers/iOS. Kept on record only: the backend sends Meta no events."
       />
       <FormField
         control={control}
@@ -81,7 +81,7 @@ function SettingsForm({ settings }: { settings: Row<'analytics_settings'> | null
         control={control}
         name="google_ads_conversion_label"
         label="Google Ads Conversion Label"
-        hint="Same screen as the Conversion ID — the value after the “/”. Kept on record only: the site reports no conversions yet."
+        hint="Same screen as the Conversion ID — the value after the “/”. Kept on record only: the site reports no conversions."
       >
         {(field) => <Input {...field} autoComplete="off" placeholder="abcDEFghIJ123" />}
       </FormField>

@@ -49,7 +49,7 @@ export function RetentionList({ tenantId }: { tenantId: string }) {
       toolbar={
         <p className="text-muted-foreground text-xs">
           POPIA Section 14 — data must not be kept longer than necessary. Kept on record only: nothing is
-          deleted by these policies yet.
+          deleted by these policies.
         </p>
       }
       empty={{ title: 'No retention policies configured' }}

@@ -1,10 +1,14 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Sql } from '../db/database'
 import { openEmbedded } from '../db/embedded'
-import { academySql } from '../seed/academy'
+import { seedDeployment } from '../seed/platform'
 import { loadSchema } from './load'
 
-/** Prints all that a new hosted project runs, once: the tables, their procedures, the row rules and the help articles. */
+/**
+ * Prints all that a new hosted project runs, once: the tables, their procedures and the row rules, the help articles, and the
+ * plans, without which nobody can sign up.
+ */
 async function print() {
   const db = await openEmbedded()
   try {
@@ -15,11 +19,19 @@ async function print() {
       await db.exec(text)
     }
     await loadSchema({ query: db.query, exec })
-    await exec(academySql())
+    await seedDeployment({ query: written(exec), exec })
     process.stdout.write(['begin;', ...texts, 'commit;', ''].join('\n'))
   } finally {
     await db.close()
   }
 }
+
+/** A text has no parameters: their values, which are rows as JSON, stand in it. */
+const written =
+  (exec: Sql['exec']): Sql['query'] =>
+  async (text, params = []) => {
+    await exec(`${text.replace(/\$(\d+)/g, (_, at) => `$rows$${params[Number(at) - 1]}$rows$`)};`)
+    return { rows: [], affected: 0 }
+  }
 
 await print()

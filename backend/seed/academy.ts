@@ -127,8 +127,7 @@ select ${columns} from jsonb_populate_recordset(null::${table}, $academy$${JSON.
 `
 }
 
-/** As text, for new hosted projects get it along with their schema. */
-export const academySql = (): string =>
+const academySql = (): string =>
   insertion(
     'academy_categories',
     CATEGORIES.map((category, sort_order) => ({

@@ -4,9 +4,8 @@ import { DEMO_TENANT_ID, NEIGHBOUR_TENANT_ID, SHOP } from './company'
 import { at, day, idOf, insertRows } from './rows'
 
 /** What every deployment needs before its first company arrives. */
-export async function seedPlatform(sql: Sql): Promise<void> {
+export async function seedDeployment(sql: Sql): Promise<void> {
   await seedPlans(sql)
-  await seedReleases(sql)
   await seedAcademy(sql)
   await insertRows(sql, 'analytics_settings', [{ tenant_id: null }])
   await insertRows(
@@ -214,7 +213,7 @@ async function seedRevenue(sql: Sql): Promise<void> {
   )
 }
 
-async function seedReleases(sql: Sql): Promise<void> {
+export async function seedReleases(sql: Sql): Promise<void> {
   const release = (version: string, title: string, summary: string, daysAgo: number) => ({
     version,
     title,

@@ -22,7 +22,7 @@ import { seedPatrons, settlePatrons } from './patrons'
 import { seedPayroll } from './payroll'
 import { seedPeople } from './people'
 import { seedPictures } from './pictures'
-import { seedPlatform, seedSubscriptions } from './platform'
+import { seedDeployment, seedReleases, seedSubscriptions } from './platform'
 import { seedPriceLevels } from './priceLevels'
 import { seedRecipesAndPacks } from './recipes'
 import { seedSales } from './sales'
@@ -35,7 +35,8 @@ import { seedSuppliers, seedTrade } from './trade'
 export async function seed(sql: Sql): Promise<void> {
   // One hash for all: each takes a tenth of a second on purpose.
   const passwordHash = await hashPassword(DEMO_PASSWORD)
-  await seedPlatform(sql)
+  await seedDeployment(sql)
+  await seedReleases(sql)
   await seedCompanies(sql)
   await seedTerminals(sql, passwordHash)
   await seedPeople(sql, passwordHash)

@@ -91,7 +91,7 @@ export function NewPublish({ tenantId }: { tenantId: string }) {
       {scope === 'region' &&
         (targets.regions.length === 0 ? (
           <p className="text-muted-foreground">
-            No regions configured. Please set up regions in Store Management first.
+            No regions are set up for this company. Ask support for them.
           </p>
         ) : (
           <FormField

@@ -35,7 +35,7 @@ export function FloorSectionsTab({ terminalId, branchId, readOnly }: FloorSectio
     return (
       <EmptyState
         title="No floor sections configured for this branch yet."
-        description="Create sections in the Floor Plan Designer first."
+        description="Create sections on the page Table Layout first."
       />
     )
   }

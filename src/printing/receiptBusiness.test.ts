@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { businessOnReceipt, type Seller, vatRateOf } from './receiptBusiness'
+import { businessOnReceipt, type Seller, sellerVatPercent } from './receiptBusiness'
 
 const REGISTERED = { is_vat_registered: true, vat_number: '4000000019' }
 const PLACE = { tenantId: 't', branchId: 'b', hasLoyalty: true }
@@ -40,7 +40,7 @@ it.each<[string, Pick<Seller, 'branch' | 'company'>, string | undefined, string 
   const numberOn = (template: Seller['template']) =>
     businessOnReceipt({ ...seller, ...PLACE, template }).taxNumber
   expect(numberOn(null)).toBe(own)
-  expect(vatRateOf({ ...seller, template: null })).toBe(own ? 15 : 0)
+  expect(sellerVatPercent({ ...seller, template: null })).toBe(own ? 15 : 0)
   expect(numberOn(DESIGN)).toBe(designed)
 })
 

@@ -54,7 +54,7 @@ export const isVatRegistered = ({ branch, company }: Pick<Seller, 'branch' | 'co
 const STANDARD_VAT = 15
 
 /** In per cent, of standard-rated goods; 0 where VAT may not be charged. `internal.charges_vat` is its twin. */
-export const vatRateOf = (seller: Pick<Seller, 'template' | 'branch' | 'company'>): number =>
+export const sellerVatPercent = (seller: Pick<Seller, 'template' | 'branch' | 'company'>): number =>
   isVatRegistered(seller) ? Number(seller.template?.vat_rate) || STANDARD_VAT : 0
 
 export function businessOnReceipt(seller: Seller) {
@@ -75,7 +75,7 @@ export function businessOnReceipt(seller: Seller) {
       branch?.registration_number ||
       company?.registration_number ||
       undefined,
-    vatRate: vatRateOf(seller),
+    vatRate: sellerVatPercent(seller),
     headerText: template?.header_text || undefined,
     footerText: template?.footer_text || undefined,
     logoUrl: template?.show_logo === false ? undefined : template?.logo_url || company?.logo_url || undefined,

@@ -1,6 +1,6 @@
 import { useCallback, useRef, useState } from 'react'
 import { useCart } from '@/pos/cart/useCart'
-import { vatRateOf } from '@/printing/receiptBusiness'
+import { sellerVatPercent } from '@/printing/receiptBusiness'
 import { newId } from '@/shared/ids'
 import { getThumbUrl } from '@/terminal/catalogue/productImageCache'
 import { useCatalogueNews } from '@/terminal/catalogue/useCatalogueRows'
@@ -29,7 +29,11 @@ export function KioskPage() {
   useKioskScreen()
   const { session, branchData, customerBranding, receiptTemplate, receiptPrinters } = usePOSSession()
   useCatalogueNews(session?.branch_id, NOBODY_SERVED)
-  const vatRate = vatRateOf({ template: receiptTemplate, branch: branchData, company: customerBranding })
+  const vatRate = sellerVatPercent({
+    template: receiptTemplate,
+    branch: branchData,
+    company: customerBranding,
+  })
   const cart = useCart({ vatRate })
   const [stage, setStage] = useState<KioskStage>('attract')
   const [guest, setGuest] = useState(NOBODY)

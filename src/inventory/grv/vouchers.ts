@@ -40,7 +40,7 @@ export const TAX_CODES = [
   { value: 'Exempt', label: 'Exempt' },
 ]
 
-export const vatRateOf = (taxCode: string | null) => (taxCode === 'Zero' || taxCode === 'Exempt' ? 0 : 15)
+export const vatPercentOf = (taxCode: string | null) => (taxCode === 'Zero' || taxCode === 'Exempt' ? 0 : 15)
 
 const amount = z.nullable(z.number())
 
@@ -108,7 +108,7 @@ export function lineTotals(line: Costed) {
   const discounts = or0(line.trade_disc) + or0(line.rebate_disc) + or0(line.other_disc)
   const worth = Math.max(gross * (1 - or0(line.discount_percent) / 100) - discounts, 0)
   const net = quantity < 0 ? -worth : worth
-  const tax = (net * vatRateOf(line.tax_code)) / 100
+  const tax = (net * vatPercentOf(line.tax_code)) / 100
   return { net: roundCents(net), tax: roundCents(tax), total: roundCents(net + tax) }
 }
 
@@ -156,7 +156,7 @@ export const saveVoucher =
           rebateDisc: line.rebate_disc,
           otherDisc: line.other_disc,
           taxCode: line.tax_code,
-          vatRate: vatRateOf(line.tax_code),
+          vatRate: vatPercentOf(line.tax_code),
         })),
     })
 

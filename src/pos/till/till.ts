@@ -1,5 +1,5 @@
 import type { MissedDayPlan } from '@/dayend/tradingWindow'
-import { vatRateOf } from '@/printing/receiptBusiness'
+import { sellerVatPercent } from '@/printing/receiptBusiness'
 import type { TradingDate } from '@/shared/tradingDay'
 import type { Shift } from '@/terminal/cashup/drawer'
 import type { CachedPayout } from '@/terminal/cashup/drawerPayouts'
@@ -250,7 +250,7 @@ export const placeBeforeAll = (session: TerminalSession | null): PlaceSlice => (
   shiftStart: new Date(new Date().setHours(0, 0, 0, 0)),
   businessName: 'Point of Sale',
   logoUrl: null,
-  vatRate: vatRateOf({ template: null, branch: null, company: null }),
+  vatRate: sellerVatPercent({ template: null, branch: null, company: null }),
   isOnline: navigator.onLine,
   userId: null,
   permissions: {},

@@ -2,7 +2,7 @@ import { replaceEqualDeep } from '@tanstack/react-query'
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { usePermissions } from '@/backoffice/permissions/usePermissions'
 import { useAuth } from '@/core/session/AuthProvider'
-import { businessNameOf, vatRateOf } from '@/printing/receiptBusiness'
+import { businessNameOf, sellerVatPercent } from '@/printing/receiptBusiness'
 import { readSortMode, sortCatalogue } from '@/terminal/catalogue/catalogueView'
 import { useCatalogueNews, useCatalogueRows } from '@/terminal/catalogue/useCatalogueRows'
 import { type POSSession, usePOSSession } from '@/terminal/session/usePOSSession'
@@ -23,7 +23,7 @@ function placeOf(
     ...user,
     businessName: businessNameOf(seller),
     logoUrl: (receiptTemplate?.show_logo && receiptTemplate.logo_url) || null,
-    vatRate: vatRateOf(seller),
+    vatRate: sellerVatPercent(seller),
     isOnline: offlineStatus.isOnline,
   }
 }

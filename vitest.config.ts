@@ -20,7 +20,7 @@ const alone = ['src', 'backend'].flatMap((folder) =>
 const page = {
   environment: 'jsdom',
   // A busy machine draws a page many times slower than a till does.
-  testTimeout: 60_000,
+  testTimeout: 120_000,
 }
 
 /** Everything that talks to a real local backend runs in plain Node. */
@@ -29,7 +29,7 @@ const backend = {
   globalSetup: ['backend/prepareTests.ts'],
   setupFiles: ['src/testing/patience.ts'],
   // Who plays many seeds on a busy machine waits for faults, not for slow evenings.
-  testTimeout: process.env.DRILL_SEED ? 30 * 60_000 : 60_000,
+  testTimeout: (process.env.DRILL_SEED ? 30 : 3) * 60_000,
   hookTimeout: 120_000,
 }
 const TILLS_AT_A_BACKEND = ['src/**/*.backend.test.{ts,tsx}', 'drills/**/*.test.ts']

@@ -96,7 +96,7 @@ export default function CompanySubscriptionList() {
   const confirming = useSave(confirmPayment, {
     success: (isNew) =>
       isNew ? 'Payment confirmed & subscription activated' : 'This was paid before. Nothing was changed.',
-    refresh: ['company_subscriptions', 'subscription_invoices', 'subscription_failed_charges'],
+    refresh: ['company_subscriptions', 'subscription_papers', 'open_failed_charges'],
   })
   const Form = edited && FORMS[edited.form]
   return (

@@ -22,7 +22,7 @@ export function DueDayForm({ subscription }: { subscription: CompanySubscription
     record: subscription,
     save: saveDueDay,
     success: 'Next billing date updated',
-    refresh: ['company_subscriptions', 'subscription_invoices'],
+    refresh: ['company_subscriptions', 'subscription_papers'],
   })
   return (
     <RecordForm

@@ -12,7 +12,7 @@ export function PricingForm({ subscription }: { subscription: CompanySubscriptio
     record: subscription,
     save: savePricing,
     success: 'Pricing updated',
-    refresh: ['company_subscriptions', 'debtor_billing_profiles'],
+    refresh: ['company_subscriptions', 'billed_companies'],
   })
   const { control } = form
   return (

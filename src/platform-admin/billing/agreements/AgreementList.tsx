@@ -6,7 +6,8 @@ import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
-import { PayNowButton } from '../payments/PayNowButton'
+import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
+import { PayNowButton, usePayNow } from '../payments/PayNowButton'
 import { AgreementForm } from './AgreementForm'
 import { type Agreement, agreements, CYCLES, switchAgreement } from './agreements'
 
@@ -43,6 +44,7 @@ const COLUMNS: DataColumn<Agreement>[] = [
     width: 145,
     sortable: false,
     csv: false,
+    hideOnPhone: 'entirely',
     cell: ({ id, status }) => status === 'active' && <PayNowButton subscriptionId={id} />,
   },
 ]
@@ -64,6 +66,8 @@ export default function AgreementList() {
     success: 'Subscription updated',
     refresh: ['client_agreements'],
   })
+  const paying = usePayNow()
+  const isPhone = useMediaQuery(PHONE)
   return (
     <>
       <DataTable
@@ -75,6 +79,12 @@ export default function AgreementList() {
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         searchPlaceholder="Search client or plan…"
         rowMenu={(agreement) => [
+          isPhone &&
+            agreement.status === 'active' && {
+              label: 'Pay Now',
+              disabled: paying.isPending || paying.isSuccess,
+              onSelect: () => paying.mutate(agreement.id),
+            },
           agreement.status === 'active' && {
             label: 'Cancel',
             destructive: true,

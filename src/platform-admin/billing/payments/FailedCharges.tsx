@@ -2,6 +2,7 @@ import { dateTime, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { useSave } from '@/ui/record/useSave'
+import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { type FailedCharge, failedCharges, resolveCharge } from './payments'
 
 const COLUMNS: DataColumn<FailedCharge>[] = [
@@ -18,7 +19,8 @@ const COLUMNS: DataColumn<FailedCharge>[] = [
     key: 'failed_at',
     header: 'Failed At',
     width: 180,
-    hideOnPhone: true,
+    // The reason needs the room.
+    hideOnPhone: 'entirely',
     cell: ({ failed_at }) => dateTime(failed_at),
   },
   {
@@ -35,15 +37,16 @@ const COLUMNS: DataColumn<FailedCharge>[] = [
     width: 140,
     sortable: false,
     csv: false,
+    hideOnPhone: 'entirely',
     cell: (charge) => <ResolveButton charge={charge} />,
   },
 ]
 
+const useResolving = () =>
+  useSave(resolveCharge, { success: 'Charge resolved', refresh: ['open_failed_charges'] })
+
 function ResolveButton({ charge }: { charge: FailedCharge }) {
-  const resolving = useSave(resolveCharge, {
-    success: 'Charge resolved',
-    refresh: ['open_failed_charges'],
-  })
+  const resolving = useResolving()
   return (
     <Button
       size="sm"
@@ -59,12 +62,19 @@ function ResolveButton({ charge }: { charge: FailedCharge }) {
 
 /** Charges for plans that have failed. The clock tries them again until they are resolved here. */
 export default function FailedCharges() {
+  const resolving = useResolving()
+  const isPhone = useMediaQuery(PHONE)
   return (
     <DataTable
       label="Unresolved Failed Charges"
       name="charges"
       source={failedCharges}
       columns={COLUMNS}
+      rowMenu={
+        isPhone
+          ? (charge) => [{ label: 'Mark Resolved', onSelect: () => resolving.mutate(charge) }]
+          : undefined
+      }
       defaultSort={{ key: 'failed_at', direction: 'desc' }}
       searchPlaceholder="Search client or reason…"
       empty={{ title: 'No unresolved charges 🎉' }}

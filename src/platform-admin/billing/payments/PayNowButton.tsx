@@ -5,11 +5,14 @@ import { useSave } from '@/ui/record/useSave'
 import { readPaymentForm } from './payments'
 
 /** Goes to the payment page for the next period of an agreement. */
-export function PayNowButton({ subscriptionId }: { subscriptionId: string }) {
-  const paying = useSave(readPaymentForm, {
+export const usePayNow = () =>
+  useSave(readPaymentForm, {
     onSaved: openPaymentPage,
     refresh: ['client_agreements', 'online_payments'],
   })
+
+export function PayNowButton({ subscriptionId }: { subscriptionId: string }) {
+  const paying = usePayNow()
   // It stays busy until the browser has left.
   const isBusy = paying.isPending || paying.isSuccess
   return (

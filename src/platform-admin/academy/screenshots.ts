@@ -6,10 +6,13 @@ const files = () => backendClient.storage.from('academy-screenshots')
 /** Until the floating layers are painted away. */
 const PAINTED_MS = 250
 
+/** Dialogs, messages, and the assistant in its corner. */
+const LAYERS = '[role=dialog], [data-sonner-toaster], [data-in-corner], body > :not(#root)'
+
 /** The page behind the open editor, as a PNG. */
 export async function captureScreen(): Promise<Blob> {
   const { toBlob } = await import('html-to-image')
-  const layers = document.querySelectorAll<HTMLElement>('[role=dialog], body > :not(#root)')
+  const layers = document.querySelectorAll<HTMLElement>(LAYERS)
   const before = Array.from(layers, (layer) => [layer, layer.style.visibility] as const)
   for (const layer of layers) layer.style.visibility = 'hidden'
   try {

@@ -6,13 +6,16 @@ import { Button } from '@/ui/Button'
 import { Card, CardAction, CardContent, CardDescription, CardHeader, CardTitle } from '@/ui/Card'
 import { EmptyState } from '@/ui/EmptyState'
 import { Figure, FigureRow } from '@/ui/Figure'
+import { LoadError } from '@/ui/LoadError'
 import { notify } from '@/ui/toast'
 import { type DemoTenantInsight, demoInsights } from './demoInsights'
 
 /** Which companies have tried out enough of the system to go live with it. */
 export default function DemoInsights() {
-  const { data: tenants = [], isLoading } = useQuery(demoInsights)
+  const { data: tenants = [], isLoading, error, refetch } = useQuery(demoInsights)
   if (isLoading) return <p className="text-muted-foreground">Loading demo insights...</p>
+  if (error && tenants.length === 0)
+    return <LoadError what="The demo activity" error={error} onRetry={refetch} />
   if (tenants.length === 0) {
     return (
       <EmptyState

@@ -7,6 +7,7 @@ import {
   Package,
   RefreshCw,
   ShoppingCart,
+  Trash2,
   Users,
   Warehouse,
 } from 'lucide-react'
@@ -20,6 +21,7 @@ import { PageHeader } from '@/ui/PageHeader'
 import { BusinessTypeField } from './BusinessTypeField'
 import {
   useCreateDemonstration,
+  useDeleteDemonstration,
   useDemonstration,
   useDemoSwitch,
   useResetDemonstration,
@@ -95,6 +97,7 @@ function DemoReady() {
   const { reset, isResetting } = useResetDemonstration(
     'products, photos, sales history, stock, and finance records',
   )
+  const { remove, isDeleting } = useDeleteDemonstration()
   const [state, aim] = isDemoMode
     ? ['off', 'view your real branches']
     : ['on', 'explore the demo environment']
@@ -122,6 +125,18 @@ function DemoReady() {
             <Button variant="outline" disabled={isResetting} onClick={() => void reset()}>
               <RefreshCw className={isResetting ? 'animate-spin' : undefined} />
               Reset Demo Data
+            </Button>
+          )}
+          {/* The header has it where there is room. */}
+          {mayChange && (
+            <Button
+              variant="outline"
+              className="md:hidden"
+              disabled={isDeleting}
+              onClick={() => void remove()}
+            >
+              <Trash2 className={isDeleting ? 'animate-pulse' : undefined} />
+              Delete Demo Data
             </Button>
           )}
         </CardContent>

@@ -4614,7 +4614,6 @@ export type Database = {
         completed_at: string | null
         configure_payments: boolean
         created_at: string
-        demo_created: boolean
         id: string
         make_first_sale: boolean
         tenant_id: string | null

@@ -249,7 +249,6 @@ create table signup_onboarding_checklist (
   add_stock boolean not null default false,
   make_first_sale boolean not null default false,
   watch_setup_video boolean not null default false,
-  demo_created boolean not null default false,
   completed_at timestamptz,
   created_at timestamptz not null default now()
 );

@@ -1,6 +1,8 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { BrowserRouter } from 'react-router'
 import { beforeEach, expect, it, vi } from 'vitest'
+import { storeScope } from '@/core/portal/portalScope'
 import type { Rights } from '../permissions/rightsWatch'
 import { DemoModeSwitch } from './DemoModeSwitch'
 import DemoSystemPanel from './DemoSystemPanel'
@@ -43,6 +45,7 @@ beforeEach(() => {
     <QueryClientProvider client={client}>
       <DemoSystemPanel />
     </QueryClientProvider>,
+    { wrapper: BrowserRouter },
   )
 })
 
@@ -70,15 +73,33 @@ it('says what went wrong and where, and stays', async () => {
   expect(portal.setIsDemoMode).not.toHaveBeenCalled()
 })
 
-it('says that it leads nowhere once somebody else has deleted the demonstration', async () => {
+function pressSwitch() {
   const client = new QueryClient({ defaultOptions: { queries: { staleTime: Number.POSITIVE_INFINITY } } })
   client.setQueryData(['demonstration', 'c1'], { homeId: 'c1', id: 'c9' })
   render(
     <QueryClientProvider client={client}>
       <DemoModeSwitch />
     </QueryClientProvider>,
+    { wrapper: BrowserRouter },
   )
   fireEvent.click(screen.getByRole('switch', { name: 'Demo mode' }))
+}
+
+it.each([
+  ['checklists', 'overview'],
+  ['reports', 'reports'],
+])('leads from the demonstration’s %s to the head office’s %s', async (tab, shown) => {
+  portal.isDemoMode = true
+  portal.setIsDemoMode.mockImplementation(async () => storeScope({ type: 'customer', tenantId: 'c1' }))
+  window.history.replaceState(null, '', `/dashboard?tab=${tab}`)
+  pressSwitch()
+  await waitFor(() => expect(toasts.success).toHaveBeenCalled())
+  expect(window.location.search).toBe(`?tab=${shown}`)
+  portal.isDemoMode = false
+})
+
+it('says that it leads nowhere once somebody else has deleted the demonstration', async () => {
+  pressSwitch()
   await waitFor(() => expect(toasts.error).toHaveBeenCalled())
   expect(toasts.success).not.toHaveBeenCalled()
   expect(portal.refreshDemoStatus).toHaveBeenCalled()

@@ -1,7 +1,8 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
+import { useNavigate } from 'react-router'
 import { DEMONSTRATION_NOTICE, usePortalContext } from '@/core/portal/PortalProvider'
-import { findDemonstration, storedDemoMode } from '@/core/portal/portalScope'
+import { findDemonstration, storedDemoMode, storedScope } from '@/core/portal/portalScope'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { useAuth } from '@/core/session/AuthProvider'
 import { DEMO_BUSINESS_TYPES, type DemoBusinessType } from '@/shared/businessTypes'
@@ -9,8 +10,11 @@ import { failureText } from '@/shared/failures/failures'
 import { confirm } from '@/ui/confirm'
 import { useSave } from '@/ui/record/useSave'
 import { notify } from '@/ui/toast'
+import { resolvePortalKind } from '../navigation/navigation'
 import { runsCompany } from '../permissions/rightsWatch'
 import { useOwnRights } from '../permissions/useOwnRights'
+import { tabPath } from '../tabs/officePage'
+import { hasOfficePage } from '../tabs/officeTabs'
 import { carryOut, DEMO_SEED_PROGRESS_STEPS, STEP_MS, TOUR_PENDING } from './demonstrations'
 
 const KEY = 'demonstration'
@@ -34,12 +38,27 @@ export function useDemonstration() {
   }
 }
 
+/** Leads into the demonstration or home again. What is open stays so where the other side has such a page too. */
+function useDemoMode(): (on: boolean) => Promise<void> {
+  const { setIsDemoMode } = usePortalContext()
+  const { userRole } = useAuth()
+  const navigate = useNavigate()
+  return async (on) => {
+    await setIsDemoMode(on)
+    const { type } = storedScope()
+    const { pathname, search } = window.location
+    const isThere = hasOfficePage(resolvePortalKind(type, userRole), pathname + search, type === 'franchisee')
+    if (!isThere) navigate(tabPath('overview'))
+  }
+}
+
 const labelOf = (type: DemoBusinessType) => DEMO_BUSINESS_TYPES.find(({ value }) => value === type)!.label
 
 /** The one way to make a demonstration: whoever asked is led there afterwards, and `onThere` to a page of it. */
 export function useCreateDemonstration(onThere?: () => void) {
   const { user } = useAuth()
-  const { refreshDemoStatus, setIsDemoMode } = usePortalContext()
+  const { refreshDemoStatus } = usePortalContext()
+  const lead = useDemoMode()
   const { homeId } = useDemonstration()
   const client = useQueryClient()
   const creation = useSave(
@@ -55,7 +74,7 @@ export function useCreateDemonstration(onThere?: () => void) {
         await refreshDemoStatus()
         // Before the frame of the demonstration is drawn: the tour looks for it there.
         sessionStorage.setItem(TOUR_PENDING, 'true')
-        await setIsDemoMode(true)
+        await lead(true)
         onThere?.()
       },
       onFailed(error) {
@@ -130,14 +149,15 @@ export function useResetDemonstration(contents = 'products, sales history, stock
 }
 
 export function useDeleteDemonstration() {
-  const { refreshDemoStatus, setIsDemoMode } = usePortalContext()
+  const { refreshDemoStatus } = usePortalContext()
+  const lead = useDemoMode()
   const { homeId } = useDemonstration()
   const client = useQueryClient()
   const deletion = useSave(() => carryOut({ customer_id: homeId!, reset: true, delete_only: true }), {
     success: 'Demo data has been permanently deleted.',
     failure: 'Failed to delete demo',
     async onSaved() {
-      await setIsDemoMode(false)
+      await lead(false)
       await refreshDemoStatus()
       await client.invalidateQueries({ queryKey: [KEY] })
       notify.dismiss(DEMONSTRATION_NOTICE)
@@ -162,11 +182,12 @@ export function useDeleteDemonstration() {
 const SWITCHED = 'Switched to Demo Mode — showing demo branches'
 
 export function useDemoSwitch() {
-  const { setIsDemoMode, refreshDemoStatus } = usePortalContext()
+  const { refreshDemoStatus } = usePortalContext()
+  const lead = useDemoMode()
   const client = useQueryClient()
   return async (on: boolean) => {
     try {
-      await setIsDemoMode(on)
+      await lead(on)
     } catch (error) {
       notify.error(error)
       return

@@ -12,12 +12,13 @@ interface Academy {
 
 async function loadAcademy(): Promise<Academy> {
   const [categories, articles] = await Promise.all([
-    backendClient.from('academy_categories').select().order('sort_order').throwOnError(),
+    backendClient.from('academy_categories').select().order('sort_order').order('name').throwOnError(),
     backendClient
       .from('academy_articles')
       .select()
       .eq('is_published', true)
       .order('sort_order')
+      .order('title')
       .throwOnError(),
   ])
   return { categories: categories.data, articles: articles.data }

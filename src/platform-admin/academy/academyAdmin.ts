@@ -8,7 +8,12 @@ import type { RecordChange } from '@/ui/record/useRecordForm'
 export const everyArticle = {
   queryKey: ['academy_articles', 'all'],
   async queryFn(): Promise<Article[]> {
-    const { data } = await backendClient.from('academy_articles').select().order('sort_order').throwOnError()
+    const { data } = await backendClient
+      .from('academy_articles')
+      .select()
+      .order('sort_order')
+      .order('title')
+      .throwOnError()
     return data
   },
 }
@@ -20,6 +25,7 @@ export const everyCategory = {
       .from('academy_categories')
       .select()
       .order('sort_order')
+      .order('name')
       .throwOnError()
     return data
   },

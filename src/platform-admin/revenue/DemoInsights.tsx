@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Mail } from 'lucide-react'
+import { counted } from '@/shared/counted'
 import { count, day } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
@@ -71,8 +72,8 @@ function TenantCard({ tenant }: { tenant: DemoTenantInsight }) {
       </CardHeader>
       <CardContent className="grid gap-3">
         <p className="flex gap-4">
-          <span>{count(totalActions)} actions</span>
-          <span>{uniqueModules.length} modules explored</span>
+          <span>{counted(totalActions, 'action')}</span>
+          <span>{counted(uniqueModules.length, 'module')} explored</span>
         </p>
         <ul className="flex flex-wrap gap-1.5">
           {uniqueModules.map((module) => (

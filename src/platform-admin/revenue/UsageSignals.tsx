@@ -64,7 +64,7 @@ export function UsageSignals() {
       searchPlaceholder="Search client or signal…"
       empty={{
         title: 'No usage signals yet',
-        description: 'Usage signals are collected every 6 hours by the monitoring engine.',
+        description: 'They appear once it is measured how much of their plans clients use.',
       }}
     />
   )

@@ -73,8 +73,8 @@ function BrandingForm({ branding }: { branding: Branding }) {
     save: saveBrandingAndTheme(branding, logos),
     success: 'Branding & theme saved — changes will apply instantly across all portals',
     failure: 'Failed to save',
-    // The last two are what tills and other pages of this browser show the name and the logo by.
-    refresh: ['tenant_themes', 'customers', 'tenant-theme', 'customer-branding'],
+    // By the last one a till in this browser shows the name and the logo.
+    refresh: ['tenant_themes', 'customers', 'customer-branding'],
   })
   const { control } = form
   const values = form.watch()

@@ -13,8 +13,9 @@ export function SiteLink({ href, onClick, ...props }: ComponentProps<'a'> & { hr
   function follow(event: MouseEvent<HTMLAnchorElement>) {
     onClick?.(event)
     const [path, section] = href.split('#')
-    // The browser itself scrolls to what stands on this page.
-    const isHere = section !== undefined && path === window.location.pathname
+    // The browser itself scrolls to what stands on this page. On terminals the page is named behind the #.
+    const { pathname, hash } = window.location
+    const isHere = section !== undefined && path === pathname && !hash.startsWith('#/')
     if (event.defaultPrevented || isHere || !isPlainClick(event)) return
     event.preventDefault()
     navigate(href)

@@ -38,30 +38,34 @@ async function seedPlans(sql: Sql): Promise<void> {
     monthly: number | null,
     stores: number | null,
     terminals: number | null,
+    description: string,
   ]
   const plans: Plan[] = [
-    ['free', 'Free', 0, 1, 1],
-    ['starter', 'Starter', 699, 1, 2],
-    ['build', 'Build', 1499, 3, 3],
-    ['enterprise', 'Enterprise', null, null, 5],
-    ['franchisor', 'Franchisor', null, null, 999],
-    ['pilot', 'Pilot group', 499, 1, 3],
+    ['free', 'Free', 0, 1, 1, 'For a first stall, or to look around'],
+    ['starter', 'Starter', 699, 1, 2, 'For one busy shop'],
+    ['build', 'Build', 1499, 3, 3, 'For a shop that is becoming several'],
+    ['enterprise', 'Enterprise', null, null, 5, 'For groups with a head office'],
+    ['franchisor', 'Franchisor', null, null, 999, 'For brands with franchisees'],
+    ['pilot', 'Pilot group', 499, 1, 3, 'By agreement'],
   ]
   await insertRows(
     sql,
     'subscription_plans',
-    plans.map(([slug, name, monthly_price, max_stores, max_terminals_per_store], sort_order) => ({
-      id: planIdOf(slug),
-      slug,
-      name,
-      monthly_price,
-      // Twelve months for the price of ten.
-      yearly_price: monthly_price === null ? null : monthly_price * 10,
-      max_stores,
-      max_terminals_per_store,
-      is_hidden: slug === 'pilot',
-      sort_order,
-    })),
+    plans.map(
+      ([slug, name, monthly_price, max_stores, max_terminals_per_store, description], sort_order) => ({
+        id: planIdOf(slug),
+        slug,
+        name,
+        description,
+        monthly_price,
+        // Twelve months for the price of ten.
+        yearly_price: monthly_price === null ? null : monthly_price * 10,
+        max_stores,
+        max_terminals_per_store,
+        is_hidden: slug === 'pilot',
+        sort_order,
+      }),
+    ),
   )
   await insertRows(sql, 'subscription_addons', [
     {

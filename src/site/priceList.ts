@@ -18,7 +18,11 @@ export function readPriceList(): Promise<ListedPlan[]> {
   asked ??= readPublicRows<ListedPlan>(
     'subscription_plans',
     'is_active=is.true&is_hidden=is.false&order=sort_order',
-  )
+  ).catch((error) => {
+    // The page may be opened again without being loaded anew.
+    asked = undefined
+    throw error
+  })
   return asked
 }
 

@@ -57,7 +57,7 @@ export async function answering(read: Read, text: string, passages: readonly Pas
 
 /** They say nothing of what is asked: "Where do I see…", "Why cant I…". */
 const FILLERS =
-  /\b(please|help|tell|know|see|look|find|want|need|would|like|try|tried|get|much|happens?|works?|good|support|offer|possible|run|goes|(do|does|did|is|are|was|has|have|ca|wo)nt)\b/gi
+  /\b(please|help|tell|know|see|look|find|use|want|need|would|like|try|tried|get|much|happens?|works?|good|support|offer|possible|run|goes|(do|does|did|is|are|was|has|have|ca|wo)nt)\b/gi
 
 async function search(read: Read, question: string, passages: readonly Passage[]): Promise<Passage[]> {
   const found = await read<{ passage: Passage }>(

@@ -13,7 +13,7 @@ import type { Found } from './model'
 type ListedPlan = Parameters<typeof planOffer>[0] & { name: string }
 
 const PRICES =
-  'price, pricing, price list, cost, fee, subscription, plan, package, pay, expensive, cheap, vat included, yearly, annual, year, till, terminal'
+  'price, pricing, price list, cost, fee, subscription, plan, package, pay, expensive, cheap, discount, vat included, yearly, annual, year, till, terminal'
 
 function priceOf(plan: ListedPlan): string {
   const offers = [planOffer(plan, 'monthly'), planOffer(plan, 'yearly')]
@@ -50,13 +50,21 @@ export const WHAT_VISITORS_ASK = FAQ_ITEMS.map(({ q, a, words }): Passage => ({ 
 /** How many, and for how long, changes no answer. */
 const AMOUNTS = /\b(per|a|each|every) (month|year|store|shop|till)\b|\bmonthly\b|\b\d{1,3}\b/gi
 
+/** Elsewhere the shops may be what the question is about. */
+const ASKS_OUR_PRICE = /\bhow much\b|\bwhat\b[^.?!]*\b(cost|price|fee|charge|pay)|\b(a|which) plan\b/i
+/** The list is the same for every kind and number of them. */
+const FOR_WHICH_SHOP =
+  /\b(for|to run|with) (\w+ ){0,3}(shop|store|branch|restaurant|outlet|business|company|cafe|bakery|butchery)(e?s)?\b/gi
+
 /** Answers a visitor from the frequent questions and the price list. */
 export async function findForVisitor(read: AskCall<unknown>['read'], question: string): Promise<Found> {
   if (isSmallTalk(question)) {
     return { text: 'Ask me what Tillora does, for whom, and what it costs.', source: 'Small talk' }
   }
   // "How much" alone asks for a price, and what follows says for what.
-  const asked = question.replace(/\bhow much\b/gi, 'price').replace(AMOUNTS, ' ')
+  const asked = (ASKS_OUR_PRICE.test(question) ? question.replace(FOR_WHICH_SHOP, ' ') : question)
+    .replace(/\bhow much\b/gi, 'price')
+    .replace(AMOUNTS, ' ')
   const [passage] = await answering(read, asked, [...WHAT_VISITORS_ASK, ...(await prices(read))])
   if (passage) return { text: passage.text, source: passage.title }
   return {

@@ -14,4 +14,4 @@ export function problemOf({ name, email, phone }: Visitor): string | null {
 }
 
 export const greetingFor = ({ name }: Visitor): string =>
-  `Hi ${name.split(' ')[0]}! 👋 I'm Zippi, your Tillora assistant. I can help answer questions about our POS platform, pricing, and features. What would you like to know?`
+  `Hi ${name.trim().split(' ')[0]}! 👋 I'm Zippi, your Tillora assistant. I can help answer questions about our POS platform, pricing, and features. What would you like to know?`

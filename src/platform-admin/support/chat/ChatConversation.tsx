@@ -107,7 +107,9 @@ function Messages({ chatId }: { chatId: string }) {
   const wasRead = useRef(false)
   useLayoutEffect(() => {
     if (!newest) return
-    list.current?.lastElementChild?.scrollIntoView({ behavior: wasRead.current ? 'smooth' : 'instant' })
+    // The list alone: the browser would scroll the whole page along.
+    const { current } = list
+    current?.scrollTo({ top: current.scrollHeight, behavior: wasRead.current ? 'smooth' : 'instant' })
     wasRead.current = true
   }, [newest])
   if (error && !data) return <LoadError what="The conversation" error={error} onRetry={refetch} />

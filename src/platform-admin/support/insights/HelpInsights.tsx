@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { Ticket } from 'lucide-react'
 import { useMemo } from 'react'
+import { Link } from 'react-router'
+import { tabPath } from '@/backoffice/tabs/officePage'
 import { backendClient } from '@/core/backendClient'
 import { count, dateTime } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
@@ -77,7 +79,16 @@ const CONVERSATION_COLUMNS: DataColumn<Conversation>[] = [
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ support_ticket_id }) =>
-      support_ticket_id ? <Ticket aria-label="A ticket came out of it" className="size-4" /> : '—',
+      support_ticket_id ? (
+        <Link
+          to={`${tabPath('support')}&id=${support_ticket_id}`}
+          className="focus-ring inline-block rounded-sm"
+        >
+          <Ticket aria-label="The ticket that came out of it" className="size-4" />
+        </Link>
+      ) : (
+        '—'
+      ),
   },
   {
     key: 'said',

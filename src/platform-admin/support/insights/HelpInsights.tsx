@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Ticket } from 'lucide-react'
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import { Link } from 'react-router'
 import { tabPath } from '@/backoffice/tabs/officePage'
 import { backendClient } from '@/core/backendClient'
@@ -13,6 +13,7 @@ import { PageHeader } from '@/ui/PageHeader'
 import { Select } from '@/ui/Select'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { useAddress } from '@/ui/useAddress'
+import { ConversationDialog } from './ConversationDialog'
 
 interface Conversation {
   id: string
@@ -152,6 +153,7 @@ export default function HelpInsights() {
           .gte('created_at', since)) as unknown as RowSource<Question>,
     }
   }, [days])
+  const [opened, open] = useState<Conversation | null>(null)
   const { data } = figures
   return (
     <>
@@ -191,6 +193,7 @@ export default function HelpInsights() {
                 columns={CONVERSATION_COLUMNS}
                 defaultSort={{ key: 'created_at', direction: 'desc' }}
                 searchPlaceholder="Search conversations, users, pages..."
+                onRowClick={open}
                 empty={{ title: 'No conversations found' }}
               />
             ),
@@ -212,6 +215,7 @@ export default function HelpInsights() {
           },
         ]}
       />
+      {opened && <ConversationDialog conversation={opened} onClose={() => open(null)} />}
     </>
   )
 }

@@ -160,7 +160,8 @@ function Composer({ chatId }: { chatId: string }) {
     setText((typed) => (typed ? `${message} ${typed}` : message))
   }
   return (
-    <div className="flex items-center gap-2 border-t p-3">
+    // Help floats in the corner, and would lie on the button.
+    <div className="flex items-center gap-2 border-t p-3 in-[body:has([data-in-corner])]:pr-14">
       <Input
         aria-label="Your message"
         placeholder="Type your message..."

@@ -260,7 +260,9 @@ it('gathers the alerts of a terminal in one ticket until support has closed it',
       `select description from support_tickets where ticket_number like 'AUTO-_' order by ticket_number`,
     )
   expect((await tickets()).map(({ description }) => description)).toEqual([
-    'Measured for AUTO-1\n\nUptime: 5 minutes\n\nRepeated 2 times. The latest:\nMeasured for AUTO-3\n\nUptime: 5 minutes',
+    expect.stringMatching(
+      /^Measured for AUTO-1\n\nUptime: 5 minutes\nClient: .+\n\nRepeated 2 times. The latest:\nMeasured for AUTO-3\n\nUptime: 5 minutes$/,
+    ),
   ])
   await query(`update support_tickets set status = 'resolved'`)
   expect(await alert('AUTO-4')).toMatchObject({ repeated: false })

@@ -13,6 +13,10 @@ export function downloadCsv(name: string, csv: string): void {
   downloadFile(name, csv, 'text/csv;charset=utf-8')
 }
 
+/** What a stored file's name may end in: the storage refuses most signs and all letters with accents. */
+export const extensionOf = (fileName: string, otherwise: string): string =>
+  fileName.split('.').at(-1)!.replace(/\W/g, '') || otherwise
+
 /** False when the browser refuses, so that the caller can show the text for copying by hand. */
 export async function copyText(text: string): Promise<boolean> {
   try {

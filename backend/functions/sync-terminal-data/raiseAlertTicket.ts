@@ -74,12 +74,16 @@ export async function raiseTicket(
   await sql.query(
     `with ticket as (
        insert into support_tickets (ticket_number, subject, description, priority, status, category, created_by)
-       values ($3, $2, $4, $5, 'open', 'hardware', (select id from profiles where id = $6))
+       values (
+         $3, $2,
+         -- Terminals name their store alone, and many companies have one of that name.
+         concat($4::text, E'\\nClient: ' || (select name from customers where id = $7)), $5, 'open', 'hardware',
+         (select id from profiles where id = $6))
        returning id)
      insert into internal.terminal_alerts (terminal_id, subject, ticket_id)
      select $1, $2, id from ticket where $1::uuid is not null
      on conflict (terminal_id, subject) do update set ticket_id = excluded.ticket_id, repeats = 0`,
-    [place.terminalId, subject, ticketNumber, description, priority, caller.userId ?? null],
+    [place.terminalId, subject, ticketNumber, description, priority, caller.userId ?? null, place.tenantId],
   )
   return { ticketNumber, repeated: false }
 }

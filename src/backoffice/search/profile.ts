@@ -1,5 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { updateExpected } from '@/core/writes'
+import { extensionOf } from '@/shared/files'
 
 /** Raised on the window after every change of the signed-in user's profile. */
 export const PROFILE_UPDATED = 'profile:updated'
@@ -17,12 +18,10 @@ export async function readProfile(userId: string) {
   return data
 }
 
-const extensionOf = (fileName: string): string => fileName.split('.').at(-1) || 'jpg'
-
 /** Each photo gets an address of its own, or browsers would go on showing the last one. */
 export async function uploadProfilePhoto(userId: string, file: File): Promise<void> {
   if (file.size > PHOTO_LIMIT_BYTES) throw new Error('Image must be under 5 MB')
-  const path = `${userId}/avatar-${Date.now()}.${extensionOf(file.name)}`
+  const path = `${userId}/avatar-${Date.now()}.${extensionOf(file.name, 'jpg')}`
   const avatars = backendClient.storage.from('avatars')
   const { error } = await avatars.upload(path, file, {
     cacheControl: KEPT_SECONDS,

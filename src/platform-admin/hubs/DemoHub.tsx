@@ -7,11 +7,11 @@ import AiTester from '../tester/AiTester'
 export default function DemoHub() {
   return (
     <div className="flex min-h-0 grow flex-col gap-4">
-      <PageHeader title="Demo & Testing" subtitle="How the making of demos went, and AI reviews" />
+      <PageHeader title="Demo & Testing" subtitle="Demo data, seed audit and AI tester" />
       <TabbedSections
         tabs={[
-          { value: 'seed-audit', label: 'Seed Audit', content: <DemoRuns embedded /> },
           { value: 'demo-data', label: 'Demo Data', content: <DemoSystemPanel embedded /> },
+          { value: 'seed-audit', label: 'Seed Audit', content: <DemoRuns embedded /> },
           { value: 'ai-tester', label: 'AI Tester', content: <AiTester embedded /> },
         ]}
       />

@@ -5,6 +5,7 @@ import { Overview } from '@/backoffice/frame/Overview'
 import { useTabLink } from '@/backoffice/navigation/useNavigation'
 import { ReportChart } from '@/reports/output/ReportChart'
 import { titled } from '@/shared/capitals'
+import { counted } from '@/shared/counted'
 import { count, money } from '@/shared/officeText'
 import { CountFigure } from '@/ui/CountFigure'
 import { Figure, FigureRow } from '@/ui/Figure'
@@ -58,7 +59,7 @@ function Activity({ size, days, severities, mails, largest, newest_errors, ...su
         <CountFigure
           label="Tenants"
           count={size.clients}
-          note={`${count(size.stores)} branches`}
+          note={`${count(size.stores)} ${size.stores === 1 ? 'branch' : 'branches'}`}
           to={linkTo('customers')}
         />
         <CountFigure
@@ -76,7 +77,7 @@ function Activity({ size, days, severities, mails, largest, newest_errors, ...su
         <Figure
           label="Subscription Revenue (30d)"
           value={money(sums.revenue)}
-          note={`${count(sums.invoices)} paid invoices`}
+          note={counted(sums.invoices, 'paid invoice')}
           to={linkTo('billing')}
         />
         <CountFigure

@@ -1,4 +1,5 @@
 import { backendClient } from '@/core/backendClient'
+import { extensionOf } from '@/shared/files'
 
 export const LOGO_LIMIT_BYTES = 2 * 1024 * 1024
 
@@ -24,11 +25,9 @@ export async function isDrawable(file: File): Promise<boolean> {
   }
 }
 
-const extensionOf = (fileName: string): string => fileName.split('.').at(-1)?.toLowerCase() || 'png'
-
 /** Gives the address by which tills find the logo. Each has one of its own: they keep the pictures that they have read. */
 export async function uploadReceiptLogo(tenantId: string, file: File): Promise<string> {
-  const path = `${tenantId}/receipt-logo-${Date.now()}.${extensionOf(file.name)}`
+  const path = `${tenantId}/receipt-logo-${Date.now()}.${extensionOf(file.name, 'png').toLowerCase()}`
   const logos = backendClient.storage.from('receipt-logos')
   const { error } = await logos.upload(path, file, { contentType: file.type })
   if (error) throw error

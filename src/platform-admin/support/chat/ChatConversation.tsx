@@ -107,7 +107,9 @@ function Messages({ chatId }: { chatId: string }) {
   const wasRead = useRef(false)
   useLayoutEffect(() => {
     if (!newest) return
-    list.current?.lastElementChild?.scrollIntoView({ behavior: wasRead.current ? 'smooth' : 'instant' })
+    // The list alone: the browser would scroll the whole page along.
+    const { current } = list
+    current?.scrollTo({ top: current.scrollHeight, behavior: wasRead.current ? 'smooth' : 'instant' })
     wasRead.current = true
   }, [newest])
   if (error && !data) return <LoadError what="The conversation" error={error} onRetry={refetch} />
@@ -158,7 +160,8 @@ function Composer({ chatId }: { chatId: string }) {
     setText((typed) => (typed ? `${message} ${typed}` : message))
   }
   return (
-    <div className="flex items-center gap-2 border-t p-3">
+    // Help floats in the corner, and would lie on the button.
+    <div className="flex items-center gap-2 border-t p-3 in-[body:has([data-in-corner])]:pr-14">
       <Input
         aria-label="Your message"
         placeholder="Type your message..."

@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { Ticket } from 'lucide-react'
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
+import { Link } from 'react-router'
+import { tabPath } from '@/backoffice/tabs/officePage'
 import { backendClient } from '@/core/backendClient'
 import { count, dateTime } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
@@ -11,6 +13,7 @@ import { PageHeader } from '@/ui/PageHeader'
 import { Select } from '@/ui/Select'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { useAddress } from '@/ui/useAddress'
+import { ConversationDialog } from './ConversationDialog'
 
 interface Conversation {
   id: string
@@ -77,7 +80,16 @@ const CONVERSATION_COLUMNS: DataColumn<Conversation>[] = [
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ support_ticket_id }) =>
-      support_ticket_id ? <Ticket aria-label="A ticket came out of it" className="size-4" /> : '—',
+      support_ticket_id ? (
+        <Link
+          to={`${tabPath('support')}&id=${support_ticket_id}`}
+          className="focus-ring inline-block rounded-sm"
+        >
+          <Ticket aria-label="The ticket that came out of it" className="size-4" />
+        </Link>
+      ) : (
+        '—'
+      ),
   },
   {
     key: 'said',
@@ -141,6 +153,7 @@ export default function HelpInsights() {
           .gte('created_at', since)) as unknown as RowSource<Question>,
     }
   }, [days])
+  const [opened, open] = useState<Conversation | null>(null)
   const { data } = figures
   return (
     <>
@@ -180,6 +193,7 @@ export default function HelpInsights() {
                 columns={CONVERSATION_COLUMNS}
                 defaultSort={{ key: 'created_at', direction: 'desc' }}
                 searchPlaceholder="Search conversations, users, pages..."
+                onRowClick={open}
                 empty={{ title: 'No conversations found' }}
               />
             ),
@@ -201,6 +215,7 @@ export default function HelpInsights() {
           },
         ]}
       />
+      {opened && <ConversationDialog conversation={opened} onClose={() => open(null)} />}
     </>
   )
 }

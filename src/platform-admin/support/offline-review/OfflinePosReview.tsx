@@ -14,6 +14,7 @@ import {
   CHECKS,
   checkKey,
   FAILURE_STATE_GUIDE,
+  KITCHEN_CHECKLIST,
   OFFLINE_PASS_CRITERIA,
   OFFLINE_RUNBOOK_SECTIONS,
   REVIEW_CHECKLISTS,
@@ -135,14 +136,17 @@ export default function OfflinePosReview({ tenantId, branchId }: OfflinePosRevie
             value: 'kitchen',
             label: 'KDS test',
             content: (
-              <Trial
-                title="KDS offline verification"
-                note="Checks BroadcastChannel availability, delivery timing, message order and retry identity behavior."
-                action="Run BroadcastChannel test"
-                lines={said.kitchen}
-                empty="Run the KDS test to send a review-only local kitchen message."
-                onRun={tryKitchen}
-              />
+              <div className="grid gap-6">
+                <Trial
+                  title="KDS offline verification"
+                  note="Checks BroadcastChannel availability, delivery timing, message order and retry identity behavior."
+                  action="Run BroadcastChannel test"
+                  lines={said.kitchen}
+                  empty="Run the KDS test to send a review-only local kitchen message."
+                  onRun={tryKitchen}
+                />
+                <Points title="KDS verification checklist" items={KITCHEN_CHECKLIST.items} />
+              </div>
             ),
           },
           {

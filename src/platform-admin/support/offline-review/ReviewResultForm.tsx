@@ -7,6 +7,7 @@ import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { Select } from '@/ui/Select'
 import { Textarea } from '@/ui/Textarea'
+import { ReviewedPlace } from './ReviewedPlace'
 import { CHECKLIST_TEST_STATUS_OPTIONS, SIGN_OFF_OPTIONS } from './runbook'
 
 export interface OfflineReviewState {
@@ -67,8 +68,8 @@ async function saveReview(
   const at = new Date(review.reviewedAt)
   if (Number.isNaN(at.getTime())) throw new Error('Enter the date and time of the test.')
   const { error } = await backendClient.from('offline_pos_review_runs').insert({
-    tenant_id: review.tenantId.trim() || null,
-    branch_id: review.branchId.trim() || null,
+    tenant_id: review.tenantId || null,
+    branch_id: review.branchId || null,
     terminal_identifier: review.terminalIdentifier,
     reviewed_by: userId,
     reviewed_at: at.toISOString(),
@@ -109,8 +110,7 @@ export function ReviewResultForm({ review, onChange, checklist, asksPlace }: Rev
       note="Record offline catalog reload, queued-sale sync, KDS, recall, idempotency and final support sign-off."
     >
       <div className="grid max-w-4xl gap-4 sm:grid-cols-2">
-        {asksPlace && text('tenantId', 'Client ID', 'optional UUID')}
-        {asksPlace && text('branchId', 'Branch ID', 'optional UUID')}
+        {asksPlace && <ReviewedPlace {...review} onChange={(place) => onChange({ ...review, ...place })} />}
         {text('terminalIdentifier', 'Terminal identifier', 'POS-STORE-01')}
         {text('reviewedAt', 'Test date/time', undefined, 'datetime-local')}
         {RESULTS.map(([field, label]) => (

@@ -9,7 +9,7 @@ const insert = vi.hoisted(() => vi.fn(async (_: object) => ({ error: null })))
 vi.mock('@/core/backendClient', () => ({ backendClient: { from: () => ({ insert }) } }))
 vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ user: { id: 'u1' } }) }))
 
-it('records the test of a shop under its own name, without asking its people for ids', async () => {
+it('records the test of a shop under its own name, without asking its people which', async () => {
   const place = { tab: page.key, tenantId: 't1', branchId: 'b1', query: new URLSearchParams(), openTab() {} }
   render(
     <QueryClientProvider client={new QueryClient()}>
@@ -17,7 +17,7 @@ it('records the test of a shop under its own name, without asking its people for
     </QueryClientProvider>,
   )
   await userEvent.click(screen.getByRole('tab', { name: 'Results' }))
-  expect(screen.queryByLabelText('Client ID')).toBeNull()
+  expect(screen.queryByLabelText('Client')).toBeNull()
   await userEvent.type(screen.getByLabelText('Terminal identifier'), 'POS-1')
   await userEvent.click(screen.getByRole('button', { name: 'Save review result' }))
   expect(insert).toHaveBeenCalledExactlyOnceWith(

@@ -19,6 +19,19 @@ interface Checklist {
   items: readonly string[]
 }
 
+/** Stands beside the test of the kitchen's relay too. */
+export const KITCHEN_CHECKLIST: Checklist = {
+  title: 'KDS offline verification',
+  items: [
+    'The browser has BroadcastChannel, by which pages of one device tell each other.',
+    'A test message was sent that makes no kitchen ticket.',
+    'It has arrived within a moment.',
+    'The order of its items is the same each time.',
+    'A repeated message names the same ticket and the same sale.',
+    'What the kitchen has on paper or on its screens is what was rung up.',
+  ],
+}
+
 export const REVIEW_CHECKLISTS: readonly Checklist[] = [
   {
     title: 'Terminal setup',
@@ -55,17 +68,7 @@ export const REVIEW_CHECKLISTS: readonly Checklist[] = [
       'A sale that the backend refuses stays on the till and says why.',
     ],
   },
-  {
-    title: 'KDS offline verification',
-    items: [
-      'The browser has BroadcastChannel, by which pages of one device tell each other.',
-      'A test message was sent that makes no kitchen ticket.',
-      'It has arrived within a moment.',
-      'The order of its items is the same each time.',
-      'A repeated message names the same ticket and the same sale.',
-      'What the kitchen has on paper or on its screens is what was rung up.',
-    ],
-  },
+  KITCHEN_CHECKLIST,
   {
     title: 'Recall and reporting',
     items: [

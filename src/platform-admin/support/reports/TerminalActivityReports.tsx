@@ -15,12 +15,28 @@ import {
 } from './activityReports'
 import { ReportDialog } from './ReportDialog'
 
+const storeOf = ({ customers, branches }: ActivityReport) =>
+  [customers?.name, branches?.name].filter(Boolean).join(' · ')
+
 const COLUMNS: DataColumn<ActivityReport>[] = [
   {
     key: 'terminal_name',
     header: 'Terminal',
     searchable: true,
     cell: (report) => terminalOf(report) ?? 'Unknown terminal',
+  },
+  {
+    // Many shops have a first till.
+    key: 'store',
+    header: 'Store',
+    sortable: false,
+    hideOnPhone: true,
+    value: storeOf,
+    cell: (report) => (
+      <span className="truncate" title={storeOf(report)}>
+        {storeOf(report)}
+      </span>
+    ),
   },
   {
     key: 'created_at',

@@ -4,10 +4,13 @@ import { downloadFile } from '@/shared/files'
 import { activityText, type TerminalActivityEntry } from '@/terminal/activityLog/activityLog'
 
 /** Without what the till has noted: 200 full logs are 22 MB. */
-export type ActivityReport = Omit<Row<'terminal_activity_reports'>, 'payload'>
+export type ActivityReport = Omit<Row<'terminal_activity_reports'>, 'payload'> & {
+  customers: { name: string } | null
+  branches: { name: string } | null
+}
 
 const LISTED =
-  'id, tenant_id, branch_id, terminal_id, terminal_name, uploaded_by, uploaded_by_name, entry_count, error_count, first_entry_at, last_entry_at, note, created_at'
+  'id, tenant_id, branch_id, terminal_id, terminal_name, uploaded_by, uploaded_by_name, entry_count, error_count, first_entry_at, last_entry_at, note, created_at, customers(name), branches(name)'
 
 export const activityReports = () => backendClient.from('terminal_activity_reports').select(LISTED)
 

@@ -1,4 +1,5 @@
 import { backendClient } from '@/core/backendClient'
+import { extensionOf } from '@/shared/files'
 import { randomText } from '@/shared/ids'
 
 const BUCKET = 'ticket-attachments'
@@ -23,7 +24,7 @@ export const TICKET_ATTACHMENT_TYPES = [
 const RANDOM_LETTERS = 10
 
 export async function uploadAttachment(folder: string, file: File): Promise<string> {
-  const path = `${folder}/${Date.now()}-${randomText(RANDOM_LETTERS)}.${file.name.split('.').at(-1)}`
+  const path = `${folder}/${Date.now()}-${randomText(RANDOM_LETTERS)}.${extensionOf(file.name, 'file')}`
   const { error } = await files().upload(path, file)
   if (error) throw error
   return path

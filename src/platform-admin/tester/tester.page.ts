@@ -7,5 +7,5 @@ export default officePage({
   icon: Bot,
   portals: ['admin'],
   words: 'qa',
-  load: () => import('../tester/AiTester'),
+  load: () => import('./AiTester'),
 })

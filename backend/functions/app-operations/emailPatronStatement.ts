@@ -46,6 +46,7 @@ export default centreAction({
     await sendEmail({
       to: fields.recipient,
       companyId: scope.customerId,
+      template: 'member_statement',
       subject: `Your statement from ${company}`,
       text: [
         `Member statement${patron.name ? ` — ${patron.name}` : ''}`,

@@ -35,12 +35,31 @@ const STATES: Record<string, { label: string; needs?: 'now' }> = {
 }
 
 const TEMPLATES: Record<string, string> = {
-  critical_error_alert: 'Critical Error Alert',
-  terminal_credentials: 'Terminal Credentials',
-  user_welcome: 'User Welcome',
+  address_confirmation: 'Address Confirmation',
   billing_invoice: 'Billing Invoice',
-  subscription_suspended: 'Subscription Suspended',
+  cash_up: 'Cash-Up',
+  client_welcome: 'Client Welcome',
+  critical_error_alert: 'Critical Error Alert',
+  customer_statement: 'Customer Statement',
+  document: 'Document',
+  help_transcript: 'Help Transcript',
+  invitation: 'Invitation',
+  marketing_outreach: 'Marketing',
+  member_statement: 'Member Statement',
+  missing_phone: 'Missing Phone Number',
+  new_ticket: 'New Ticket',
+  password_reset: 'Password Reset',
   payment_success: 'Payment Confirmation',
+  payslip: 'Payslip',
+  'report-email': 'Report',
+  report_failure: 'Report Not Sent',
+  robot_report: 'Robot Report',
+  security_notice: 'Security Notice',
+  settlement_statement: 'Settlement Statement',
+  terminal_credentials: 'Terminal Credentials',
+  ticket_reply: 'Ticket Reply',
+  trial_drip: 'Trial Mail',
+  user_welcome: 'User Welcome',
 }
 
 const templateOf = ({ template_name }: LoggedMail) => TEMPLATES[template_name ?? ''] ?? template_name

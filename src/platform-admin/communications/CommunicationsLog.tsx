@@ -112,7 +112,7 @@ const COLUMNS: DataColumn<LoggedMail>[] = [
     key: 'error_message',
     header: 'Error',
     sortable: false,
-    hideOnPhone: true,
+    hideOnPhone: 'entirely',
     cell: ({ error_message }) =>
       error_message ? <span className="truncate text-destructive">{error_message}</span> : '—',
   },

@@ -19,7 +19,10 @@ export interface Attachment {
 
 export interface Email extends Message {
   subject: string
-  /** What the log of mails calls it. Null where the caller writes it down there himself, with what he looks for later. */
+  /**
+   * What the log of mails calls it. Null for one that isn't to stand there, or that the caller writes down there himself, with
+   * what he looks for later.
+   */
   template: string | null
   html?: string
   cc?: readonly string[]

@@ -45,7 +45,6 @@ const TEMPLATES: Record<string, string> = {
   help_transcript: 'Help Transcript',
   invitation: 'Invitation',
   marketing_outreach: 'Marketing',
-  member_statement: 'Member Statement',
   missing_phone: 'Missing Phone Number',
   new_ticket: 'New Ticket',
   password_reset: 'Password Reset',

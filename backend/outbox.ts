@@ -19,6 +19,11 @@ export interface Attachment {
 
 export interface Email extends Message {
   subject: string
+  /**
+   * What the log of mails calls it. Null for one that isn't to stand there, or that the caller writes down there himself, with
+   * what he looks for later.
+   */
+  template: string | null
   html?: string
   cc?: readonly string[]
   attachments?: readonly Attachment[]
@@ -36,15 +41,25 @@ const onOneLine = (subject: string) => subject.replace(/[\r\n]+/g, ' ')
 /** Both wait for their delivery in the transaction that causes them: what is undone is never sent. Gives the message's id. */
 export async function queueEmail(
   sql: Sql,
-  { to, cc = [], subject, text, html, attachments = [], companyId = null }: Email,
+  { to, cc = [], subject, template, text, html, attachments = [], companyId = null }: Email,
 ): Promise<string> {
   if (NOWHERE.test(to)) throw new Error(`No mail can reach ${to}`)
-  const { rows } = await sql.query<{ id: number }>(
+  const { rows } = await sql.query<{ id: number; isKept: boolean }>(
     `insert into internal.outbox (kind, recipient, cc, subject, body, html, attachments, customer_id)
-     values ('email', $1, $2, $3, $4, $5, $6, $7) returning id`,
+     values ('email', $1, $2, $3, $4, $5, $6, $7) returning id, sent_at is not null as "isKept"`,
     [to, cc, onOneLine(subject), text, html ?? null, JSON.stringify(attachments), companyId],
   )
-  return `outbox-${rows[0]!.id}`
+  const { id, isKept } = rows[0]!
+  const messageId = `outbox-${id}`
+  // What a demonstration or the robot writes is never sent.
+  if (template && !isKept) {
+    await sql.query(
+      `insert into email_audit_log (recipient_email, template_name, subject, status, resend_id)
+       values ($1, $2, $3, 'sent', $4)`,
+      [to.toLowerCase(), template, onOneLine(subject), messageId],
+    )
+  }
+  return messageId
 }
 
 export async function queueSms(sql: Sql, { to, text, companyId = null }: Message): Promise<void> {

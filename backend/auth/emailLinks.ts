@@ -91,6 +91,7 @@ export async function mailRecoveryLink(
   const link = await newLink(context, sql, account.id, 'recovery', redirectTo)
   await queueEmail(sql, {
     to: account.email!,
+    template: 'password_reset',
     subject: 'Reset your Tillora password',
     text: [
       'Somebody asked to reset the password of your Tillora account.',
@@ -125,6 +126,7 @@ export async function inviteAccount(
   const link = await newLink(context, sql, account.id, 'invite', invited.redirectTo)
   await queueEmail(sql, {
     to: account.email!,
+    template: 'invitation',
     subject: 'You have been invited to Tillora',
     text: [
       'You have been invited to Tillora.',

@@ -47,7 +47,7 @@ async function mailNext(sql: Sql, setting: Setting): Promise<boolean> {
     const letter = await write(sql, setting, wanted)
     subject = letter.subject
     if (!wanted.to) throw new Error('The company has no e-mail address')
-    await queueEmail(sql, { to: wanted.to, ...letter })
+    await queueEmail(sql, { to: wanted.to, template: null, ...letter })
   } catch (caught) {
     // One that can't be sent holds up no other.
     await sql.query('rollback to savepoint mail')
@@ -56,8 +56,11 @@ async function mailNext(sql: Sql, setting: Setting): Promise<boolean> {
   }
   await sql.query(
     `insert into email_audit_log (tenant_id, recipient_email, template_name, subject, status, error_message)
-     values ($1, $2, 'subscription-invoice', $3, $4, $5)`,
-    [wanted.tenantId, wanted.to, subject, error ? 'failed' : 'sent', error],
+     values ($1, $2, $3, $4, $5, $6)`,
+    [
+      ...[wanted.tenantId, wanted.to, wanted.type === 'tax_invoice' ? 'payment_success' : 'billing_invoice'],
+      ...[subject, error ? 'failed' : 'sent', error],
+    ],
   )
   return true
 }

@@ -194,7 +194,7 @@ it('finds passages and pages, and opens a ticket that is answered by mail', asyn
   await client.functions.invoke('zippie-help', { body: { action: 'email_transcript', ...sent } })
   expect(await messagesTo(backend, person.email)).toMatchObject([{ subject: 'Your conversation with Zippi' }])
   expect(
-    await rowsOf('select question from zippie_help_logs where question is not null and user_id = $1', [
+    await rowsOf(`select from zippie_help_logs as log where user_id = $1 and log::text like '%Paris%'`, [
       person.id,
     ]),
   ).toEqual([])

@@ -84,6 +84,7 @@ describe('a new company', () => {
          (select array_agg(primary_hsl) from tenant_themes where tenant_id = c.id) as colours,
          (select array_agg(header_text) from receipt_templates where customer_id = c.id) as headers,
          (select array_agg(email) from profiles where customer_id = c.id) as people,
+         (select array_agg(terminal_code) from terminals where branch_id = b.id) as tills,
          (select count(*)::int from branch_payment_methods where branch_id = b.id) as ways_to_pay,
          (select count(*)::int from tenant_subscriptions where tenant_id = c.id) as plans,
          (select count(*)::int from integration_events where tenant_id = c.id and event_type = 'lead_sync_paid_signup') as leads
@@ -109,6 +110,7 @@ describe('a new company', () => {
       colours: ['25 95% 53%'],
       headers: ['Welkom!'],
       people: [answers.admin.email],
+      tills: ['KAR001-T1'],
       ways_to_pay: 6,
       plans: 0,
       leads: 1,

@@ -23,6 +23,7 @@ export default serverFunction({
     await call.sendEmail({
       to: email,
       companyId: terminal.company_id,
+      template: 'terminal_credentials',
       subject: `Sign-in details of terminal ${terminal.terminal_code}`,
       text: [
         `Terminal ${terminal.terminal_code} at ${terminal.branch} signs in with:`,

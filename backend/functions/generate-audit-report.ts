@@ -38,6 +38,7 @@ export default serverFunction({
     if (email_sent) {
       await call.sendEmail({
         to: admin_email,
+        template: 'robot_report',
         subject: `Robot test: ${run.stability_score ?? 0}/100`,
         text: `${run.pass_count} tests passed, ${run.fail_count} failed. The report is attached.`,
         attachments: [

@@ -25,6 +25,7 @@ export default serverFunction({
       sent++
       await sendEmail({
         to: email,
+        template: 'missing_phone',
         subject: 'Please add your mobile number to Tillora',
         text: [
           name ? `Hello ${name},` : 'Hello,',

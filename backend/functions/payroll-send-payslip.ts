@@ -85,6 +85,7 @@ function mailOf({ record }: Payslip): Omit<Email, 'to'> {
   const period = `${day(period_start)} – ${day(period_end)}`
   const pdf = buildPayslipPdf(record).output('arraybuffer')
   return {
+    template: 'payslip',
     subject: `Your payslip, ${period}`,
     text: `Dear ${employee_name}\n\nYour payslip for ${period} is attached.\n\n${company_name}`,
     attachments: [

@@ -43,7 +43,7 @@ export default serverFunction({
       input.context && JSON.stringify(input.context, null, 2).slice(0, 5_000),
       input.stack_trace,
     ]
-    await sendEmail({ to: recipient, subject, text: details.filter(Boolean).join('\n\n') })
+    await sendEmail({ to: recipient, template: null, subject, text: details.filter(Boolean).join('\n\n') })
     await sql.query(
       `insert into email_audit_log (recipient_email, template_name, subject, status, metadata)
        values ($1, $2, $3, 'sent', jsonb_build_object('cause', md5($4), 'address', $5::text))`,

@@ -64,6 +64,7 @@ export default serverFunction({
       to,
       cc,
       companyId: facts.tenant_id,
+      template: 'document',
       subject: input.subject.replace(/\s+/g, ' ') || name,
       text: message,
       html: pdf ? text : renderA4DocumentHtml(paper).replace('<body>', () => `<body>${text}<hr>`),

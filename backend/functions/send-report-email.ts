@@ -38,6 +38,7 @@ export default serverFunction({
     await sendEmail({
       to,
       companyId: person.tenantId,
+      template: null,
       subject,
       text: `${person.email} sends you the report "${title}". It is attached.`,
       attachments: [

@@ -48,7 +48,12 @@ export default serverFunction({
     let problem: string | null = null
     await sql.query('savepoint mail')
     try {
-      await sendEmail({ to: ticket.address, subject, text: [message, ...links].filter(Boolean).join('\n\n') })
+      await sendEmail({
+        to: ticket.address,
+        template: null,
+        subject,
+        text: [message, ...links].filter(Boolean).join('\n\n'),
+      })
     } catch (error) {
       await sql.query('rollback to savepoint mail')
       problem = (error as Error).message

@@ -27,6 +27,7 @@ export default serverFunction({
 
     await sendEmail({
       to: account.email,
+      template: null,
       subject: SUBJECT,
       text: [
         name ? `Hello ${name},` : 'Hello,',

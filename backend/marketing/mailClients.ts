@@ -56,6 +56,6 @@ export async function mailClients(
   const due = rows.filter(({ status, isNew }) => status === 'sent' && (isNew || !oncePerAddress))
   const addresses = due.map(({ address }) => address)
   for (const to of oncePerAddress ? new Set(addresses) : addresses)
-    await queueEmail(sql, { ...mail, text, to })
+    await queueEmail(sql, { ...mail, template: null, text, to })
   return rows.length
 }

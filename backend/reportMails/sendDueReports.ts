@@ -263,7 +263,12 @@ async function sendTo(db: Database, run: Run, order: Order, address: string, let
         throw new Error('The schedules of one person mail no more than 1,000 reports an hour')
       result = {
         status: 'sent',
-        message_id: await queueEmail(sql, { to: address, companyId: order.customerId, ...letter }),
+        message_id: await queueEmail(sql, {
+          to: address,
+          template: null,
+          companyId: order.customerId,
+          ...letter,
+        }),
       }
     } catch (error) {
       await sql.query('rollback to savepoint mail')
@@ -307,6 +312,7 @@ async function tellAdministrators(
   for (const { email } of rows) {
     await queueEmail(db as Sql, {
       to: email,
+      template: 'report_failure',
       subject: `A scheduled report was not sent: ${name}`,
       text: `The report "${name}" was due and was not sent.\n\n${reason}\n\nOpen Reports, "Views & Schedules", to change it or to make it anew.`,
     })

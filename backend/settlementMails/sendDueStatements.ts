@@ -78,7 +78,7 @@ async function sendOnce(db: Database, customerId: string, { kind, from }: Due, s
     if (!rows.length || !email) return
     await sql.query('savepoint mail')
     try {
-      await queueEmail(sql, { to, ...email, companyId: customerId })
+      await queueEmail(sql, { to, template: 'settlement_statement', ...email, companyId: customerId })
     } catch (error) {
       // An address that can't be reached holds up no other store.
       await sql.query('rollback to savepoint mail')

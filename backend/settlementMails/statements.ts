@@ -68,7 +68,7 @@ export interface Statement {
   name: string
   /** Empty where nobody has given an address. */
   to: string
-  write: () => Promise<Omit<Email, 'to'>>
+  write: () => Promise<Omit<Email, 'to' | 'template'>>
 }
 
 /** Who gets a statement of a period: each store that is owed something or owes it, and whoever is to have a copy. */

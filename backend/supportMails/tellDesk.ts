@@ -32,6 +32,7 @@ export async function tellSupportDesk(db: Database, setting: BackendContext['set
       if (!ticket) return false
       await queueEmail(sql, {
         to: desk,
+        template: 'new_ticket',
         subject: `[${ticket.priority}] ${ticket.subject || 'New ticket'} (${ticket.number})`,
         text: [`From: ${ticket.writer}`, `Category: ${ticket.category ?? '—'}`, ticket.description]
           .filter(Boolean)

@@ -5943,7 +5943,6 @@ export type Database = {
         customer_id: string | null
         id: string
         page_context: string | null
-        question: string | null
         user_id: string | null
       }, never, never, [
         Link<'zippie_help_logs_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
@@ -6310,7 +6309,6 @@ export type Database = {
         created_at: string | null
         id: string | null
         page_context: string | null
-        question: string | null
         user_name: string | null
       }
       Relationships: []

@@ -18,9 +18,12 @@ type TabbedSectionsProps = {
 }
 
 /** Only the open section is mounted: it starts afresh when it is opened again. */
-export function TabbedSections({ tabs, defaultValue, ...props }: TabbedSectionsProps) {
+export function TabbedSections({ tabs, defaultValue, value, ...props }: TabbedSectionsProps) {
+  const first = defaultValue ?? tabs[0]?.value
+  // An address may name a section that only another place has.
+  const open = value === undefined || tabs.some((tab) => tab.value === value) ? value : first
   return (
-    <Tabs defaultValue={defaultValue ?? tabs[0]?.value} {...props}>
+    <Tabs defaultValue={first} value={open} {...props}>
       <TabsList>
         {tabs.map(({ value, label, icon, badge }) => (
           <TabsTrigger key={value} value={value}>

@@ -46,6 +46,8 @@ export default centreAction({
     await sendEmail({
       to: fields.recipient,
       companyId: scope.customerId,
+      // The log would go on naming a member who has asked to be forgotten.
+      template: null,
       subject: `Your statement from ${company}`,
       text: [
         `Member statement${patron.name ? ` — ${patron.name}` : ''}`,

@@ -32,7 +32,7 @@ export default centreAction({
       const email = await write()
       await sql.query('savepoint mail')
       try {
-        await sendEmail({ to, ...email, companyId: scope.customerId })
+        await sendEmail({ to, template: 'settlement_statement', ...email, companyId: scope.customerId })
         sent.push({ name, ok: true })
       } catch (error) {
         await sql.query('rollback to savepoint mail')

@@ -34,7 +34,12 @@ async function sender({ sql, caller, accounts, pageUrl, input }: Call, what: str
 
 export async function mailTranscript(call: Call): Promise<{ ok: true }> {
   const { email, transcript } = await sender(call, 'transcripts')
-  await call.sendEmail({ to: email, subject: 'Your conversation with Zippi', text: transcript })
+  await call.sendEmail({
+    to: email,
+    template: 'help_transcript',
+    subject: 'Your conversation with Zippi',
+    text: transcript,
+  })
   return { ok: true }
 }
 

@@ -22,6 +22,7 @@ export async function tellOfNewWayIn(
   if (!account?.email) return
   await sendEmail({
     to: account.email,
+    template: 'security_notice',
     subject,
     text: [
       text,

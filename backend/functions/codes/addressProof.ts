@@ -45,6 +45,7 @@ export async function mailProof(
   )
   await sendEmail({
     to: email,
+    template: 'address_confirmation',
     subject: 'Confirm your e-mail address for Tillora',
     text: [
       'Welcome to Tillora. Somebody has opened an account with this address.',

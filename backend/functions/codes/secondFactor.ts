@@ -60,6 +60,7 @@ export async function tellOfNewPhone(
   if (!account || account.email === null) return
   await sendEmail({
     to: account.email,
+    template: 'security_notice',
     subject: 'Your Tillora sign-in codes go to another number',
     text: [
       `Your mobile number was changed. The codes for your sign-in now go to ${maskPhone(phone)}.`,

@@ -47,11 +47,10 @@ export async function setUp(
 ): Promise<void> {
   const { sql } = call
   const hasBook = currency !== null
-  const { rows } = await sql.query<{ id: string }>('select internal.open_first_branch($1, $2, $3) as id', [
-    company.id,
-    store.name,
-    hasBook,
-  ])
+  const { rows } = await sql.query<{ id: string }>(
+    'select internal.open_first_branch($1, $2, $3, $4) as id',
+    [company.id, store.name, hasBook, store.code],
+  )
   const branchId = rows[0]!.id
   await sql.query(
     'update branches set name = $2, code = $3, address = $4, stock_management_type = $5 where id = $1',

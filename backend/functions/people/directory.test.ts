@@ -204,7 +204,12 @@ describe('somebody whose sales still wait on a till', () => {
     const sale = () => newSale(shop, { waiter_id: cashier.id, user_id: cashier.id })
     const waiting = [sale(), sale(), sale()]
     await shop.ask('sync_sale', { item: sale() })
+    await manage(operator, 'reset_password', { userId: cashier.id })
+    const mails = () =>
+      rows('select template_name from email_audit_log where recipient_email = $1', cashier.email)
+    expect(await mails()).toEqual([{ template_name: 'password_reset' }])
     await manage(operator, 'hard_delete_user', { userId: cashier.id })
+    expect(await mails()).toEqual([])
     for (const item of waiting) expect(await shop.ask('sync_sale', { item })).toMatchObject({ ok: true })
     expect(await waiterOf(shop.tenant)).toEqual(Array(4).fill('Deleted person'))
     const left = await rows<{ text: string }>(

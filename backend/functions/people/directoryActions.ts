@@ -98,6 +98,11 @@ export async function deleteForGood(call: Call, { userId }: z.output<typeof hard
   mustBeSomebodyElse(call, userId, 'delete')
   const person = await administeredPerson(call, userId)
   await settle(sql, async () => {
+    await sql.query(
+      `update email_audit_log as mail set recipient_email = null
+       from profiles where profiles.id = $1 and mail.recipient_email = lower(profiles.email)`,
+      [userId],
+    )
     // First of all: what is written down of a dismissal names him. At clients whom he has left he had another id.
     await sql.query(
       `with recursive himself (id) as (

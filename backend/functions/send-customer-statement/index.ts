@@ -42,6 +42,7 @@ export default serverFunction({
     await sendEmail({
       to: statement.email,
       companyId: found.rows[0]!.tenantId,
+      template: 'customer_statement',
       ...statementMail(statement),
     })
     await sql.query('update client_statements set emailed_at = now() where id = $1', [statement.id])

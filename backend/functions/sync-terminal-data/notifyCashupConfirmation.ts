@@ -55,7 +55,12 @@ export default terminalAction({
       `Variance: ${rand(payload.variance)}`,
     ].join('\n')
     for (const { email } of managers) {
-      await sendEmail({ to: email, subject: `Cash-up at ${cashUp.branch}: ${rand(payload.variance)}`, text })
+      await sendEmail({
+        to: email,
+        template: 'cash_up',
+        subject: `Cash-up at ${cashUp.branch}: ${rand(payload.variance)}`,
+        text,
+      })
     }
     return {}
   },

@@ -1,7 +1,7 @@
 -- What a new company begins with, however it came: a branch with a terminal, ways to pay and a book, so that with its first
 -- product it can sell. Its name and code are the company's to change.
 create function internal.open_first_branch(
-  _customer_id uuid, _name text default 'Main Branch', _has_book boolean default true) returns uuid
+  _customer_id uuid, _name text default 'Main Branch', _has_book boolean default true, _code text default 'BR001') returns uuid
 language plpgsql set search_path = public as $$
 declare
   _branch_id uuid;
@@ -10,7 +10,7 @@ begin
   perform from customers where id = _customer_id for no key update;
   select id into _branch_id from branches where customer_id = _customer_id order by created_at, id limit 1;
   if _branch_id is null then
-    insert into branches (customer_id, name, code) values (_customer_id, _name, 'BR001')
+    insert into branches (customer_id, name, code) values (_customer_id, _name, _code)
     returning id into _branch_id;
     perform internal.equip_branch(_branch_id, _has_book);
   end if;

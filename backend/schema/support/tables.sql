@@ -109,7 +109,6 @@ create table zippie_help_logs (
   user_id uuid,
   customer_id uuid,
   branch_id uuid,
-  question text,
   answer text,
   page_context text,
   created_at timestamptz not null default now()

@@ -74,7 +74,7 @@ export function BroadcastForm() {
         {(field) => <Select {...field} options={SEVERITIES} className="w-40" />}
       </FormField>
       <FormField control={control} name="action_url" label="Action URL (optional)">
-        {(field) => <Input {...field} placeholder="/dashboard?tab=releases" autoComplete="off" />}
+        {(field) => <Input {...field} placeholder="/releases" autoComplete="off" />}
       </FormField>
     </RecordForm>
   )

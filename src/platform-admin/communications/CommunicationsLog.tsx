@@ -35,12 +35,30 @@ const STATES: Record<string, { label: string; needs?: 'now' }> = {
 }
 
 const TEMPLATES: Record<string, string> = {
-  critical_error_alert: 'Critical Error Alert',
-  terminal_credentials: 'Terminal Credentials',
-  user_welcome: 'User Welcome',
+  address_confirmation: 'Address Confirmation',
   billing_invoice: 'Billing Invoice',
-  subscription_suspended: 'Subscription Suspended',
+  cash_up: 'Cash-Up',
+  client_welcome: 'Client Welcome',
+  critical_error_alert: 'Critical Error Alert',
+  customer_statement: 'Customer Statement',
+  document: 'Document',
+  help_transcript: 'Help Transcript',
+  invitation: 'Invitation',
+  marketing_outreach: 'Marketing',
+  missing_phone: 'Missing Phone Number',
+  new_ticket: 'New Ticket',
+  password_reset: 'Password Reset',
   payment_success: 'Payment Confirmation',
+  payslip: 'Payslip',
+  'report-email': 'Report',
+  report_failure: 'Report Not Sent',
+  robot_report: 'Robot Report',
+  security_notice: 'Security Notice',
+  settlement_statement: 'Settlement Statement',
+  terminal_credentials: 'Terminal Credentials',
+  ticket_reply: 'Ticket Reply',
+  trial_drip: 'Trial Mail',
+  user_welcome: 'User Welcome',
 }
 
 const templateOf = ({ template_name }: LoggedMail) => TEMPLATES[template_name ?? ''] ?? template_name
@@ -93,7 +111,7 @@ const COLUMNS: DataColumn<LoggedMail>[] = [
     key: 'error_message',
     header: 'Error',
     sortable: false,
-    hideOnPhone: true,
+    hideOnPhone: 'entirely',
     cell: ({ error_message }) =>
       error_message ? <span className="truncate text-destructive">{error_message}</span> : '—',
   },

@@ -1,4 +1,5 @@
 import { afterAll, expect, it, vi } from 'vitest'
+import { queueEmail } from '../../../backend/outbox'
 import { insert } from '../../../backend/schema/openSchema'
 import { clientFor, newPerson, newTenant, startTestBackend } from '../../../backend/testing'
 import { broadcast, mailFigures, mailsSince } from './communications'
@@ -57,6 +58,25 @@ it('reaches the people of chosen companies alone', async () => {
   const told = Object.values(chosen.people).map(({ id }) => id)
   expect(rows).toEqual([{ sent: told.length }])
   expect((await noticesOf('For you')).sort()).toEqual(told.sort())
+})
+
+it('lists each mail that goes out, and none that is only kept', async () => {
+  const letter = { subject: 'Your way in', template: 'invitation', text: 'Here it is.' }
+  const messageId = await queueEmail(db, { ...letter, to: 'Naledi@padstal.test' })
+  await queueEmail(db, { ...letter, to: 'cashier@robot.tillora.test' })
+  await queueEmail(db, { ...letter, template: null, to: 'naledi@padstal.test' })
+  const { rows } = await db.query(
+    `select recipient_email, template_name, status, resend_id from email_audit_log where subject = $1`,
+    [letter.subject],
+  )
+  expect(rows).toEqual([
+    {
+      recipient_email: 'naledi@padstal.test',
+      template_name: 'invitation',
+      status: 'sent',
+      resend_id: messageId,
+    },
+  ])
 })
 
 it('counts all mails that were sent since a moment, and none that came in', async () => {

@@ -27,6 +27,7 @@ export const ADMIN_TOOLS: readonly { group: string; tools: readonly AdminTool[] 
     group: 'Infrastructure',
     tools: [
       tool('Terminals', 'POS terminals overview', 'terminals'),
+      tool('Terminal Monitor', 'Health, printers and network of each till', 'terminal-monitor'),
       tool('Credential Vault', 'Encrypted secrets store', 'vault'),
       tool('Backup & Restore', 'System backups', 'backups'),
       { title: 'Releases', description: 'Deployment history', path: '/releases' },

@@ -22,9 +22,8 @@ const COLUMNS: DataColumn<DesktopTerminal>[] = [
     sortable: false,
     width: 100,
     hideOnPhone: 'entirely',
-    cell: ({ is_online }) => (
-      <State needs={is_online ? undefined : 'soon'}>{is_online ? 'online' : 'offline'}</State>
-    ),
+    // A closed shop has its tills switched off: that needs nobody.
+    cell: ({ is_online }) => <State>{is_online ? 'online' : 'offline'}</State>,
   },
   {
     key: 'last_seen',

@@ -140,11 +140,11 @@ const SYSTEM_COLUMNS: DataColumn<SystemAi>[] = [
 
 const QUESTION_COLUMNS: DataColumn<HelpQuestion>[] = [
   {
-    key: 'question',
-    header: 'Question',
+    // People's own words stay in their conversations.
+    key: 'answer',
+    header: 'Answered With',
     searchable: true,
     sortable: false,
-    cell: ({ question }) => <span className="truncate">{question ?? '—'}</span>,
   },
   {
     key: 'tenant',
@@ -228,7 +228,7 @@ export function HelpQuestions() {
       source={source}
       columns={QUESTION_COLUMNS}
       defaultSort={{ key: 'created_at', direction: 'desc' }}
-      searchPlaceholder="Search question…"
+      searchPlaceholder="Search answer…"
       empty={{ title: `Nobody has asked the help assistant in the last ${QUESTION_DAYS} days` }}
     />
   )

@@ -32,7 +32,6 @@ interface Question {
   created_at: string
   user_name: string
   page_context: string | null
-  question: string | null
   answer: string | null
 }
 
@@ -112,15 +111,8 @@ const QUESTION_COLUMNS: DataColumn<Question>[] = [
     hideOnPhone: 'entirely',
     cell: ({ page_context }) => page_context?.replace('/dashboard?tab=', '') || '/',
   },
-  { key: 'question', header: 'Question', searchable: true, sortable: false },
-  {
-    key: 'answer',
-    header: 'Answer',
-    searchable: true,
-    sortable: false,
-    hideOnPhone: true,
-    cell: ({ answer }) => (answer === '(streaming...)' ? 'Pending...' : answer),
-  },
+  // People's own words stay in their conversations.
+  { key: 'answer', header: 'Answered With', searchable: true, sortable: false },
 ]
 
 /** What people ask the assistant, how they liked its answers, and what ended as a ticket. */
@@ -149,7 +141,7 @@ export default function HelpInsights() {
       questions: (() =>
         backendClient
           .from('help_questions')
-          .select('id, created_at, user_name, page_context, question, answer')
+          .select('id, created_at, user_name, page_context, answer')
           .gte('created_at', since)) as unknown as RowSource<Question>,
     }
   }, [days])

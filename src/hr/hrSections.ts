@@ -35,6 +35,8 @@ export interface HrSection {
   rights: readonly HrRight[]
   /** Covers all stores, so it takes the right for the whole company. */
   companyWide?: true
+  /** Lists the same rows whichever store is chosen. */
+  unscoped?: true
   /** Loads the module whose default export is the section. */
   load: () => Promise<{ default: ComponentType<HrProps> }>
 }
@@ -67,6 +69,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
     label: 'Leave Types',
     icon: CalendarHeart,
     rights: ['manage_staff'],
+    unscoped: true,
     load: () => import('./leave/LeaveTypes'),
   },
   {
@@ -81,6 +84,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
     label: 'Public Holidays',
     icon: PartyPopper,
     rights: ['manage_staff'],
+    unscoped: true,
     load: () => import('./hours/PublicHolidays'),
   },
   {
@@ -95,6 +99,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
     label: 'Recurring Items',
     icon: Repeat,
     rights: ['pay_staff'],
+    unscoped: true,
     load: () => import('./payroll/RecurringItems'),
   },
   {
@@ -124,6 +129,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
     label: 'Departments',
     icon: Building2,
     rights: ['manage_staff'],
+    unscoped: true,
     load: () => import('./employees/Departments'),
   },
   {
@@ -131,6 +137,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
     label: 'Positions',
     icon: Briefcase,
     rights: ['manage_staff'],
+    unscoped: true,
     load: () => import('./employees/Positions'),
   },
   {
@@ -138,6 +145,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
     label: 'Cost Centres',
     icon: Layers,
     rights: ['manage_staff'],
+    unscoped: true,
     load: () => import('./employees/CostCentres'),
   },
 ]

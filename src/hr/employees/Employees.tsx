@@ -26,10 +26,17 @@ const PAPERS: DataColumn<EmployeeRow>[] = [
   { key: 'employee_number', header: 'Employee #', width: 120, searchable: true, hideOnPhone: true },
   {
     key: 'email',
-    header: 'Contact',
+    header: 'Email',
     hideOnPhone: true,
     searchable: true,
-    cell: (row) => row.email || row.phone_mobile || '—',
+    cell: ({ email }) => email || '—',
+  },
+  {
+    key: 'phone_mobile',
+    header: 'Mobile',
+    width: 130,
+    hideOnPhone: 'entirely',
+    cell: ({ phone_mobile }) => phone_mobile || '—',
   },
   {
     key: 'employment_type',

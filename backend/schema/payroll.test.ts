@@ -414,6 +414,16 @@ it('sets the incentive off against PAYE alone, and carries the rest on until Aug
   await expect(declared('2027-01-01')).rejects.toThrow('is submitted')
 })
 
+it('counts the incentive of who comes back from the first day in the company', async () => {
+  const id_number = '0303149005082'
+  await hire({ id_number, date_engaged: '2024-03-01', employment_status: 'terminated' })
+  await hire({ id_number: '', date_engaged: '2020-01-01' })
+  const firstDay = async (columns: Columns) =>
+    value(db, 'select eti_first_employed_date::text from hr_employees where id = $1', await hire(columns))
+  expect(await firstDay({ id_number, date_engaged: '2027-01-04' })).toBe('2024-03-01')
+  expect(await firstDay({ id_number: '', date_engaged: '2027-01-04' })).toBeNull()
+})
+
 describe('leave', () => {
   it('grows by full months, moves on at the end of a cycle, and again after a late decision', async () => {
     const employee_id = await hire({ date_engaged: '2025-01-01' })

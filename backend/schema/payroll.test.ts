@@ -177,6 +177,19 @@ describe('what a payslip comes to', () => {
     expect(await slipOf(hourly)).toMatchObject({ gross: 400 })
     expect(await slipOf(salaried)).toMatchObject({ gross: 18_900 })
   })
+
+  it('leaves settled leave as it was, whatever becomes of its type', async () => {
+    const salaried = await hire({ basic_salary: 21_000 })
+    await leave(salaried, false, '2026-11-02', '2026-11-04')
+    await run(await openRun('2026-11-01'))
+    expect(await slipOf(salaried)).toMatchObject({ gross: 18_000 })
+    await db.query('update hr_leave_types set is_paid = true where tenant_id = $1', [tenant])
+    await run(await openRun('2026-12-01'))
+    expect(await slipOf(salaried)).toMatchObject({ gross: 21_000 })
+    await db.query('delete from hr_leave_types where tenant_id = $1', [tenant])
+    await run(await openRun('2027-01-01'))
+    expect(await slipOf(salaried)).toMatchObject({ gross: 21_000 })
+  })
 })
 
 async function leave(employee_id: string, is_paid: boolean, start_date: string, end_date: string) {

@@ -346,9 +346,8 @@ begin
         count(*) filter (where not is_paid) - unpaid_leave_before as unpaid_leave
       from (
         -- Requests may overlap: nobody loses the pay of a day for which he has paid leave.
-        select bool_or(type.is_paid) as is_paid
+        select bool_or(is_paid) as is_paid
         from hr_leave_requests as request
-        join hr_leave_types as type on type.id = leave_type_id
         cross join lateral generate_series(
           greatest(request.start_date, date_engaged)::timestamp,
           least(request.end_date, _period.period_end, date_terminated), interval '1 day') as day

@@ -41,7 +41,7 @@ const PAPERS: DataColumn<EmployeeRow>[] = [
   {
     key: 'employment_type',
     header: 'Type',
-    width: 150,
+    width: 130,
     hideOnPhone: true,
     value: (row) => labelIn(EMPLOYMENT_TYPES, row.employment_type),
   },
@@ -51,7 +51,7 @@ const PAY: DataColumn<EmployeeRow>[] = [
   {
     key: 'pay_frequency',
     header: 'Pay',
-    width: 110,
+    width: 95,
     hideOnPhone: 'entirely',
     value: (row) => labelIn(PAY_FREQUENCIES, row.pay_frequency).toString().split(' (')[0],
   },

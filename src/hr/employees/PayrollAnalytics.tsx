@@ -18,7 +18,7 @@ interface Group {
 
 const columns = (header: string, total: string): DataColumn<Group>[] => [
   { key: 'id', header },
-  { key: 'headcount', header: 'Headcount', width: 90, numeric: true },
+  { key: 'headcount', header: 'Headcount', width: 105, numeric: true },
   { key: 'total', header: total, width: 130, numeric: true, cell: (row) => money(row.total) },
 ]
 

@@ -30,6 +30,8 @@ export interface HrSection {
   /** The section is at `/dashboard?tab=hr&hr=<hr>`. */
   hr: string
   label: string
+  /** What else people call it: the palette finds it by these words too. */
+  words?: string
   icon: LucideIcon
   /** Open to whoever holds one of them where the records are. */
   rights: readonly HrRight[]
@@ -46,6 +48,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
   {
     hr: 'employees',
     label: 'Employees',
+    words: 'personnel staff',
     icon: Users,
     rights: ['manage_staff', 'pay_staff'],
     load: () => import('./employees/Employees'),
@@ -75,6 +78,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
   {
     hr: 'timesheets',
     label: 'Timesheets',
+    words: 'hours',
     icon: Clock,
     rights: ['manage_staff'],
     load: () => import('./hours/Timesheets'),
@@ -90,6 +94,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
   {
     hr: 'pay-runs',
     label: 'Pay Runs',
+    words: 'payroll wages salary payslips',
     icon: Wallet,
     rights: ['pay_staff'],
     load: () => import('./payroll/PayRuns'),
@@ -97,6 +102,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
   {
     hr: 'recurring',
     label: 'Recurring Items',
+    words: 'bonus deduction allowance loan',
     icon: Repeat,
     rights: ['pay_staff'],
     unscoped: true,
@@ -105,6 +111,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
   {
     hr: 'statutory',
     label: 'SARS Statutory',
+    words: 'tax paye uif emp201 irp5 ui-19',
     icon: Landmark,
     rights: ['pay_staff'],
     companyWide: true,
@@ -113,6 +120,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
   {
     hr: 'ee-reports',
     label: 'EE Reports',
+    words: 'employment equity',
     icon: Scale,
     rights: ['pay_staff'],
     load: () => import('./employees/EquityReports'),

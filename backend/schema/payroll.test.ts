@@ -302,6 +302,22 @@ describe('pay runs', () => {
     await expect(run(await openRun('2027-01-01'))).rejects.toThrow(/deductions of Thandi .* exceed/)
   })
 
+  it('share the pay date of their period, until the ones that had it are cancelled', async () => {
+    const open = async (payDate: string) => {
+      const { pay_date } = (await value(
+        db,
+        `select create_pay_run($1, $2, $3, (select id from hr_pay_frequencies where tenant_id = $2 and code = 'monthly'),
+           '2027-01-01', $4, '')`,
+        ...[randomUUID(), tenant, branch, payDate],
+      )) as { pay_date: string }
+      return pay_date
+    }
+    await open('2072-01-25')
+    expect(await open('2027-01-25')).toBe('2072-01-25')
+    await db.query('select cancel_pay_run(id, false) from hr_pay_runs where tenant_id = $1', [tenant])
+    expect(await open('2027-01-25')).toBe('2027-01-25')
+  })
+
   it('stand in the books, the returns and the bank file once, also when one was cancelled and run anew', async () => {
     const book = await openBook(db, tenant, branch)
     const employee = await hire({ basic_salary: 32_000 })

@@ -170,6 +170,9 @@ begin
     insert into hr_pay_periods (tenant_id, frequency_id, period_start, period_end, pay_date, tax_year)
     values (_tenant_id, _frequency_id, _period_start, _end, _pay_date, internal.tax_year_of(_end))
     returning * into _period;
+  elsif not exists (select from hr_pay_runs where period_id = _period.id and status <> 'cancelled') then
+    -- A mistyped pay date goes with the runs that had it.
+    update hr_pay_periods set pay_date = _pay_date where id = _period.id returning * into _period;
   end if;
   if not exists (select from hr_pay_runs where id = _id) then
     select count(*) + 1 into _count from hr_pay_runs where tenant_id = _tenant_id and branch_id is not distinct from _branch_id;

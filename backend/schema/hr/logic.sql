@@ -38,11 +38,9 @@ create trigger count_leave_days before insert or update of start_date, end_date,
 -- Payslips have settled leave as paid or unpaid. It stays so when its type changes, or is deleted.
 create function keep_leave_pay() returns trigger language plpgsql security definer set search_path = public as $$
 begin
-  if new.leave_type_id is not null then
-    select is_paid into new.is_paid from hr_leave_types where id = new.leave_type_id;
-  elsif tg_op = 'UPDATE' then
-    new.is_paid := old.is_paid;
-  end if;
+  new.is_paid := case
+    when new.leave_type_id is not null then (select is_paid from hr_leave_types where id = new.leave_type_id)
+    when tg_op = 'UPDATE' then old.is_paid end;
   return new;
 end $$;
 create trigger keep_leave_pay before insert or update of leave_type_id, status, is_paid on hr_leave_requests

@@ -306,6 +306,8 @@ begin
         coalesce(sum(public_holiday_hours) filter (where is_due), 0) as holidays,
         string_agg(to_char(work_date, 'YYYY-MM-DD'), ', ' order by work_date)
           filter (where sheet.status = 'review' and is_near) as unseen,
+        min(work_date) filter (where sheet.status = 'review' and is_near) as unseen_from,
+        max(work_date) filter (where sheet.status = 'review' and is_near) as unseen_to,
         -- An average day: what the weeks with work came to, of five days each.
         coalesce(sum(worked_hours - overtime_hours) filter (where is_recent)
           / nullif(5 * count(distinct date_trunc('week', work_date)) filter (where is_recent), 0), 0) as average_hours
@@ -369,7 +371,9 @@ begin
       continue;
     end if;
     if _person.unseen is not null then
-      _remarks := _remarks || internal.pay_remark(_person.name, _employee.id, format('Hours not paid until somebody has looked at them: %s', _person.unseen));
+      _remarks := _remarks || internal.pay_remark(
+        _person.name, _employee.id, format('Hours not paid until somebody has looked at them: %s', _person.unseen),
+        jsonb_build_object('from', _person.unseen_from, 'to', _person.unseen_to));
     end if;
 
     _lines := '[]';
@@ -509,8 +513,9 @@ begin
       'gross', _run.total_gross, 'paye', _run.total_paye, 'uif', _run.total_uif_ee, 'net', _run.total_net));
 end $$;
 
-create function internal.pay_remark(_name text, _employee_id uuid, _text text) returns jsonb language sql immutable as $$
-  select jsonb_build_array(jsonb_build_object('employee_id', _employee_id, 'name', _name, 'text', _text))
+create function internal.pay_remark(_name text, _employee_id uuid, _text text, _more jsonb default '{}') returns jsonb
+language sql immutable as $$
+  select jsonb_build_array(jsonb_build_object('employee_id', _employee_id, 'name', _name, 'text', _text) || _more)
 $$;
 
 -- Posts a run on its pay date: what the staff cost, against what the state, others and the staff get. Asked again, its entry

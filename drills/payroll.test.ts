@@ -72,6 +72,11 @@ async function live(random: Random, company: Company, monday: number): Promise<v
     'select id, user_id, time_source from hr_employees where tenant_id = $1 and is_active order by employee_number',
     company.id,
   )
+  // Head office tidies up the kinds of leave.
+  if (random.chance(0.2)) {
+    await db.query(`delete from hr_leave_types where tenant_id = $1 and code = 'UNPAID'`, [company.id])
+    await db.query('select hr_seed_default_leave_types($1)', [company.id])
+  }
   for (const { id, user_id, time_source } of staff) {
     for (let day = monday; day < monday + 7; day++) {
       if (time_source !== 'clock' || random.chance(0.3)) continue

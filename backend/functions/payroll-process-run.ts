@@ -7,6 +7,9 @@ export interface PayRemark {
   employee_id: string
   name: string
   text: string
+  /** Of the days whose hours wait for somebody. */
+  from?: string
+  to?: string
 }
 
 interface Reply {

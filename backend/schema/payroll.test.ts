@@ -177,6 +177,19 @@ describe('what a payslip comes to', () => {
     expect(await slipOf(hourly)).toMatchObject({ gross: 400 })
     expect(await slipOf(salaried)).toMatchObject({ gross: 18_900 })
   })
+
+  it('leaves settled leave as it was, whatever becomes of its type', async () => {
+    const salaried = await hire({ basic_salary: 21_000 })
+    await leave(salaried, false, '2026-11-02', '2026-11-04')
+    await run(await openRun('2026-11-01'))
+    expect(await slipOf(salaried)).toMatchObject({ gross: 18_000 })
+    await db.query('update hr_leave_types set is_paid = true where tenant_id = $1', [tenant])
+    await run(await openRun('2026-12-01'))
+    expect(await slipOf(salaried)).toMatchObject({ gross: 21_000 })
+    await db.query('delete from hr_leave_types where tenant_id = $1', [tenant])
+    await run(await openRun('2027-01-01'))
+    expect(await slipOf(salaried)).toMatchObject({ gross: 21_000 })
+  })
 })
 
 async function leave(employee_id: string, is_paid: boolean, start_date: string, end_date: string) {
@@ -287,6 +300,22 @@ describe('pay runs', () => {
     await expect(run(await openRun('2033-03-01'))).rejects.toThrow('tax tables of 2033/34')
     await item(employee, 'LOAN', 2000)
     await expect(run(await openRun('2027-01-01'))).rejects.toThrow(/deductions of Thandi .* exceed/)
+  })
+
+  it('share the pay date of their period, until the ones that had it are cancelled', async () => {
+    const open = async (payDate: string) => {
+      const { pay_date } = (await value(
+        db,
+        `select create_pay_run($1, $2, $3, (select id from hr_pay_frequencies where tenant_id = $2 and code = 'monthly'),
+           '2027-01-01', $4, '')`,
+        ...[randomUUID(), tenant, branch, payDate],
+      )) as { pay_date: string }
+      return pay_date
+    }
+    await open('2072-01-25')
+    expect(await open('2027-01-25')).toBe('2072-01-25')
+    await db.query('select cancel_pay_run(id, false) from hr_pay_runs where tenant_id = $1', [tenant])
+    expect(await open('2027-01-25')).toBe('2027-01-25')
   })
 
   it('stand in the books, the returns and the bank file once, also when one was cancelled and run anew', async () => {
@@ -412,6 +441,16 @@ it('sets the incentive off against PAYE alone, and carries the rest on until Aug
   expect(await declared('2027-03-01')).toMatchObject({ eti_brought_in: 0 })
   await db.query(`update hr_statutory_filings set status = 'submitted' where period_start = '2027-01-01'`)
   await expect(declared('2027-01-01')).rejects.toThrow('is submitted')
+})
+
+it('counts the incentive of who comes back from the first day in the company', async () => {
+  const id_number = '0303149005082'
+  await hire({ id_number, date_engaged: '2024-03-01', employment_status: 'terminated' })
+  await hire({ id_number: '', date_engaged: '2020-01-01' })
+  const firstDay = async (columns: Columns) =>
+    value(db, 'select eti_first_employed_date::text from hr_employees where id = $1', await hire(columns))
+  expect(await firstDay({ id_number, date_engaged: '2027-01-04' })).toBe('2024-03-01')
+  expect(await firstDay({ id_number: '', date_engaged: '2027-01-04' })).toBeNull()
 })
 
 describe('leave', () => {

@@ -2318,6 +2318,7 @@ export type Database = {
         employee_id: string
         end_date: string
         id: string
+        is_paid: boolean | null
         leave_type_id: string | null
         reason: string | null
         review_notes: string | null

@@ -23,7 +23,7 @@ export default function HrPayrollPage() {
 
 /** The sections that the user has a right to where the records are. Which one is open stands in the address. */
 function Sections() {
-  const { tenantId, branchId, holds } = usePayrollScope()
+  const { tenantId, branchId, canSwitch, holds } = usePayrollScope()
   const [params, setParams] = useSearchParams()
   const sections = SECTIONS.filter(({ rights, companyWide }) =>
     rights.some((right) => holds(right, companyWide ? null : branchId)),
@@ -52,7 +52,9 @@ function Sections() {
         title="HR & Payroll"
         subtitle={
           <span className="max-lg:hidden">
-            {open?.companyWide ? 'Head office and all branches together' : scopeNote(branchId)}
+            {open?.companyWide || (open?.unscoped && canSwitch)
+              ? 'Head office and all branches together'
+              : scopeNote(branchId)}
           </span>
         }
         actions={<PayrollScopeBar />}

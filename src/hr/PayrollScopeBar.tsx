@@ -22,7 +22,10 @@ export function PayrollScopeBar() {
       onValueChange={(next) => setBranch(next === HEAD_OFFICE ? null : next)}
       options={[
         ...(mayHeadOffice ? [{ value: HEAD_OFFICE, label: HEAD_OFFICE_LABEL }] : []),
-        ...branches.map(({ id, name }) => ({ value: id, label: name })),
+        ...branches.map(({ id, name, is_active }) => ({
+          value: id,
+          label: is_active ? name : `${name} (archived)`,
+        })),
       ]}
     />
   )

@@ -3,7 +3,7 @@ import { createContext, type ReactNode, useContext, useMemo, useState } from 're
 import { managesAt } from '@/backoffice/permissions/managesAt'
 import type { Rights } from '@/backoffice/permissions/rightsWatch'
 import { useOwnRights } from '@/backoffice/permissions/useOwnRights'
-import { activeBranchesOf } from '@/core/companyBranches'
+import { branchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import type { HrRight } from './hrSections'
@@ -13,6 +13,12 @@ const CHOICE_KEY = 'payroll_scope_branch_id'
 export const HEAD_OFFICE = '__hq__'
 export const HEAD_OFFICE_LABEL = 'HQ (Head Office)'
 
+interface Store {
+  id: string
+  name: string
+  is_active: boolean
+}
+
 interface PayrollScope {
   tenantId: string
   /** Whose people and pay runs are shown: a store's, or with null those of head office. */
@@ -20,8 +26,8 @@ interface PayrollScope {
   label: string
   /** False for who works in one store: he stays there. */
   canSwitch: boolean
-  /** The stores to choose from. */
-  branches: readonly { id: string; name: string }[]
+  /** The stores to choose from. People of an archived one still get their last pay. */
+  branches: readonly Store[]
   setBranch: (branchId: string | null) => void
   /** Whether head office can be chosen. */
   mayHeadOffice: boolean
@@ -58,7 +64,7 @@ function storeChoice(branchId: string | null): void {
 export function PayrollScopeProvider({ children }: { children: ReactNode }) {
   const { tenantId = '', branchId: ownBranch, branchName } = usePortalContext().context
   const rights = useOwnRights()
-  const branches = useQuery({ ...activeBranchesOf(tenantId), enabled: Boolean(tenantId) && !ownBranch })
+  const branches = useQuery({ ...branchesOf(tenantId), enabled: Boolean(tenantId) && !ownBranch })
   const [chosen, choose] = useState(storedChoice)
 
   const scope = useMemo(
@@ -78,7 +84,7 @@ interface Known {
   chosen: string | null
   choose: (branchId: string | null) => void
   rights: Rights | null | undefined
-  known: readonly { id: string; name: string }[] | undefined
+  known: readonly Store[] | undefined
 }
 
 function scopeOf({ tenantId, ownBranch, branchName, chosen, choose, rights, known }: Known): PayrollScope {
@@ -86,9 +92,13 @@ function scopeOf({ tenantId, ownBranch, branchName, chosen, choose, rights, know
     rights != null && managesAt(rights, right, tenantId, branchId)
   const isOpen = (branchId: string | null) =>
     holdsAt('manage_staff', branchId) || holdsAt('pay_staff', branchId)
-  const branches = ownBranch ? [] : (known ?? []).filter(({ id }) => isOpen(id))
+  const branches = ownBranch
+    ? []
+    : (known ?? [])
+        .filter(({ id }) => isOpen(id))
+        .sort((one, other) => Number(other.is_active) - Number(one.is_active))
 
-  // The choice may be of another company, or of a store that is closed by now.
+  // The choice may be of another company, or of a store that is deleted by now.
   const found = branches.find(({ id }) => id === chosen)
   const mayHeadOffice = isOpen(null)
   const open = found ?? (mayHeadOffice ? undefined : branches[0])

@@ -7,7 +7,6 @@ export default officePage({
   title: 'HR & Payroll',
   icon: Users,
   portals: ['branch', 'customer'],
-  words: 'staff employees wages salary leave payslip',
   parts: HR_SECTIONS.map(({ hr, label, ...section }) => ({ ...section, title: label, query: `hr=${hr}` })),
   load: () => import('./HrPayrollPage'),
 })

@@ -3,8 +3,9 @@ import { firstDayOfMonth, lastDayOfMonth } from './hours/month'
 import { countWorkingDays } from './leave/workingDays'
 import { generateEftCsv } from './payroll/eftExport'
 import type { PayrollSums } from './payroll/payrollSums'
+import { taxYearOf } from './payroll/taxYear'
 import { assessMonth, etiEmploymentYear, evaluateEti } from './returns/incentive'
-import { monthChoices, taxYearOf } from './returns/months'
+import { monthChoices } from './returns/months'
 import { buildIrp5Csv, buildUi19Csv } from './returns/returnFiles'
 
 const waiter: PayrollSums = {

@@ -30,11 +30,15 @@ export interface HrSection {
   /** The section is at `/dashboard?tab=hr&hr=<hr>`. */
   hr: string
   label: string
+  /** What else people call it: the palette finds it by these words too. */
+  words?: string
   icon: LucideIcon
   /** Open to whoever holds one of them where the records are. */
   rights: readonly HrRight[]
   /** Covers all stores, so it takes the right for the whole company. */
   companyWide?: true
+  /** Lists the same rows whichever store is chosen. */
+  unscoped?: true
   /** Loads the module whose default export is the section. */
   load: () => Promise<{ default: ComponentType<HrProps> }>
 }
@@ -44,6 +48,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
   {
     hr: 'employees',
     label: 'Employees',
+    words: 'personnel staff',
     icon: Users,
     rights: ['manage_staff', 'pay_staff'],
     load: () => import('./employees/Employees'),
@@ -67,11 +72,13 @@ export const HR_SECTIONS: readonly HrSection[] = [
     label: 'Leave Types',
     icon: CalendarHeart,
     rights: ['manage_staff'],
+    unscoped: true,
     load: () => import('./leave/LeaveTypes'),
   },
   {
     hr: 'timesheets',
     label: 'Timesheets',
+    words: 'hours',
     icon: Clock,
     rights: ['manage_staff'],
     load: () => import('./hours/Timesheets'),
@@ -81,11 +88,13 @@ export const HR_SECTIONS: readonly HrSection[] = [
     label: 'Public Holidays',
     icon: PartyPopper,
     rights: ['manage_staff'],
+    unscoped: true,
     load: () => import('./hours/PublicHolidays'),
   },
   {
     hr: 'pay-runs',
     label: 'Pay Runs',
+    words: 'payroll wages salary payslips',
     icon: Wallet,
     rights: ['pay_staff'],
     load: () => import('./payroll/PayRuns'),
@@ -93,13 +102,16 @@ export const HR_SECTIONS: readonly HrSection[] = [
   {
     hr: 'recurring',
     label: 'Recurring Items',
+    words: 'bonus deduction allowance loan',
     icon: Repeat,
     rights: ['pay_staff'],
+    unscoped: true,
     load: () => import('./payroll/RecurringItems'),
   },
   {
     hr: 'statutory',
     label: 'SARS Statutory',
+    words: 'tax paye uif emp201 irp5 ui-19',
     icon: Landmark,
     rights: ['pay_staff'],
     companyWide: true,
@@ -108,6 +120,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
   {
     hr: 'ee-reports',
     label: 'EE Reports',
+    words: 'employment equity',
     icon: Scale,
     rights: ['pay_staff'],
     load: () => import('./employees/EquityReports'),
@@ -124,6 +137,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
     label: 'Departments',
     icon: Building2,
     rights: ['manage_staff'],
+    unscoped: true,
     load: () => import('./employees/Departments'),
   },
   {
@@ -131,6 +145,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
     label: 'Positions',
     icon: Briefcase,
     rights: ['manage_staff'],
+    unscoped: true,
     load: () => import('./employees/Positions'),
   },
   {
@@ -138,6 +153,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
     label: 'Cost Centres',
     icon: Layers,
     rights: ['manage_staff'],
+    unscoped: true,
     load: () => import('./employees/CostCentres'),
   },
 ]

@@ -35,12 +35,32 @@ end $$;
 create trigger count_leave_days before insert or update of start_date, end_date, total_days on hr_leave_requests
   for each row execute function count_leave_days();
 
+-- Payslips have settled leave as paid or unpaid. It stays so when its type changes, or is deleted.
+create function keep_leave_pay() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  new.is_paid := case
+    when new.leave_type_id is not null then (select is_paid from hr_leave_types where id = new.leave_type_id)
+    when tg_op = 'UPDATE' then old.is_paid end;
+  return new;
+end $$;
+create trigger keep_leave_pay before insert or update of leave_type_id, status, is_paid on hr_leave_requests
+  for each row execute function keep_leave_pay();
+
 create function refuse_empty_leave() returns trigger language plpgsql as $$
 begin
   raise exception 'Invalid date range' using errcode = 'check_violation';
 end $$;
 create trigger refuse_empty_leave after insert or update of start_date, end_date on hr_leave_requests
   for each row when (new.total_days = 0) execute function refuse_empty_leave();
+
+-- Managers ask on behalf of others: whoever writes a request down stands on it.
+create function sign_leave_request() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  new.submitted_by := coalesce(access.author(), new.submitted_by);
+  return new;
+end $$;
+create trigger sign_leave_request before insert on hr_leave_requests for each row execute function sign_leave_request();
 
 create function sign_leave_decision() returns trigger language plpgsql security definer set search_path = public as $$
 begin
@@ -136,6 +156,18 @@ begin
 end $$;
 create trigger keep_last_day before insert or update of employment_status, date_terminated on hr_employees
   for each row execute function keep_last_day();
+
+-- Who comes back gets a second record. The two years of the tax incentive don't begin anew with it.
+create function find_first_employment() returns trigger language plpgsql security definer set search_path = public as $$
+begin
+  new.eti_first_employed_date := (
+    select min(date_engaged) from hr_employees
+    where tenant_id = new.tenant_id and id_number = new.id_number and id_number <> '' and id <> new.id
+      and date_engaged < new.date_engaged);
+  return new;
+end $$;
+create trigger find_first_employment before insert or update of id_number, date_engaged on hr_employees
+  for each row execute function find_first_employment();
 
 -- Only who works for the company can be one of its employees at the till.
 create function check_employee_login() returns trigger language plpgsql security definer set search_path = public as $$

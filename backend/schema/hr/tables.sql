@@ -380,6 +380,8 @@ create table hr_leave_requests (
   branch_id uuid,
   employee_id uuid not null,
   leave_type_id uuid,
+  -- Of the type when it was approved.
+  is_paid boolean,
   start_date date not null,
   end_date date not null,
   total_days numeric not null default 0,

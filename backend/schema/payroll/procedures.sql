@@ -170,6 +170,9 @@ begin
     insert into hr_pay_periods (tenant_id, frequency_id, period_start, period_end, pay_date, tax_year)
     values (_tenant_id, _frequency_id, _period_start, _end, _pay_date, internal.tax_year_of(_end))
     returning * into _period;
+  elsif not exists (select from hr_pay_runs where period_id = _period.id and status <> 'cancelled') then
+    -- A mistyped pay date goes with the runs that had it.
+    update hr_pay_periods set pay_date = _pay_date where id = _period.id returning * into _period;
   end if;
   if not exists (select from hr_pay_runs where id = _id) then
     select count(*) + 1 into _count from hr_pay_runs where tenant_id = _tenant_id and branch_id is not distinct from _branch_id;
@@ -303,6 +306,8 @@ begin
         coalesce(sum(public_holiday_hours) filter (where is_due), 0) as holidays,
         string_agg(to_char(work_date, 'YYYY-MM-DD'), ', ' order by work_date)
           filter (where sheet.status = 'review' and is_near) as unseen,
+        min(work_date) filter (where sheet.status = 'review' and is_near) as unseen_from,
+        max(work_date) filter (where sheet.status = 'review' and is_near) as unseen_to,
         -- An average day: what the weeks with work came to, of five days each.
         coalesce(sum(worked_hours - overtime_hours) filter (where is_recent)
           / nullif(5 * count(distinct date_trunc('week', work_date)) filter (where is_recent), 0), 0) as average_hours
@@ -346,9 +351,8 @@ begin
         count(*) filter (where not is_paid) - unpaid_leave_before as unpaid_leave
       from (
         -- Requests may overlap: nobody loses the pay of a day for which he has paid leave.
-        select bool_or(type.is_paid) as is_paid
+        select bool_or(is_paid) as is_paid
         from hr_leave_requests as request
-        join hr_leave_types as type on type.id = leave_type_id
         cross join lateral generate_series(
           greatest(request.start_date, date_engaged)::timestamp,
           least(request.end_date, _period.period_end, date_terminated), interval '1 day') as day
@@ -367,7 +371,9 @@ begin
       continue;
     end if;
     if _person.unseen is not null then
-      _remarks := _remarks || internal.pay_remark(_person.name, _employee.id, format('Hours not paid until somebody has looked at them: %s', _person.unseen));
+      _remarks := _remarks || internal.pay_remark(
+        _person.name, _employee.id, format('Hours not paid until somebody has looked at them: %s', _person.unseen),
+        jsonb_build_object('from', _person.unseen_from, 'to', _person.unseen_to));
     end if;
 
     _lines := '[]';
@@ -507,8 +513,9 @@ begin
       'gross', _run.total_gross, 'paye', _run.total_paye, 'uif', _run.total_uif_ee, 'net', _run.total_net));
 end $$;
 
-create function internal.pay_remark(_name text, _employee_id uuid, _text text) returns jsonb language sql immutable as $$
-  select jsonb_build_array(jsonb_build_object('employee_id', _employee_id, 'name', _name, 'text', _text))
+create function internal.pay_remark(_name text, _employee_id uuid, _text text, _more jsonb default '{}') returns jsonb
+language sql immutable as $$
+  select jsonb_build_array(jsonb_build_object('employee_id', _employee_id, 'name', _name, 'text', _text) || _more)
 $$;
 
 -- Posts a run on its pay date: what the staff cost, against what the state, others and the staff get. Asked again, its entry

@@ -130,7 +130,12 @@ export const BRANCH_NAV_MENU = menuOf('branch', [
     path: tabPath('hr'),
     items: [
       ...partsOf('branch', 'hr'),
-      { title: 'Self-Service Portal', path: '/employee-portal', icon: Users },
+      {
+        title: 'Self-Service Portal',
+        path: '/employee-portal',
+        icon: Users,
+        words: 'payslip leave hours timesheet employee',
+      },
     ],
   },
   { label: 'Finance', flat: true, items: ['finance'] },

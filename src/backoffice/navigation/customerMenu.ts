@@ -107,7 +107,12 @@ export const CUSTOMER_NAV_MENU = menuOf('customer', [
     path: tabPath('hr'),
     items: [
       ...partsOf('customer', 'hr'),
-      { title: 'Self-Service Portal', path: '/employee-portal', icon: Users },
+      {
+        title: 'Self-Service Portal',
+        path: '/employee-portal',
+        icon: Users,
+        words: 'payslip leave hours timesheet employee',
+      },
     ],
   },
   { label: 'Finance', flat: true, items: ['finance'] },

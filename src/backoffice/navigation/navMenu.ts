@@ -62,6 +62,7 @@ export const partsOf = (portal: PortalKind, key: string): readonly NavMenuItem[]
   (findTab(portal, key)?.parts ?? []).map((part) => ({
     title: part.title,
     icon: part.icon,
+    words: part.words,
     path: tabPath(`${key}&${part.query}`),
     part,
   }))

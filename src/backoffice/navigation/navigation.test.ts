@@ -119,6 +119,7 @@ describe('the menu', () => {
     ['branch', 'staff', 'Users'],
     ['branch', 'stock take', 'Counts'],
     ['customer', 'refund', 'Credit Notes'],
+    ['branch', 'payslip', 'Self-Service Portal'],
     ['customer', 'Tills ', 'Terminals'],
     // Others have the word among theirs.
     ['customer', 'price', 'Price Levels'],

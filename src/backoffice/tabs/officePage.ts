@@ -27,6 +27,8 @@ export interface PagePart {
   icon: LucideIcon
   /** The rest of the address: `hr=employees`. */
   query: string
+  /** As those of the page. */
+  words?: string
   /** For whoever has one of them there, by his role as a manager or by a grant. */
   rights: readonly PermissionKey[]
   /** It covers all branches, and takes the right for the whole company. */

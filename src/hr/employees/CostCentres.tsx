@@ -20,12 +20,13 @@ export default function CostCentres({ tenantId }: HrProps) {
       name="Cost Centre"
       found={found}
       columns={[
-        { key: 'code', header: 'Code', width: 140, searchable: true },
+        { key: 'code', header: 'Code', width: 110, searchable: true },
         { key: 'name', header: 'Name', searchable: true },
         {
           key: 'gl_account_code',
           header: 'GL Account',
           width: 140,
+          hideOnPhone: 'entirely',
           cell: ({ gl_account_code }) => gl_account_code || '—',
         },
       ]}

@@ -10,6 +10,7 @@ import { type RecordChange, useRecordForm } from '@/ui/record/useRecordForm'
 import { State } from '@/ui/State'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { usePayrollScope } from '../PayrollScopeProvider'
+import { EmergencyContacts } from './EmergencyContacts'
 import { EmployeeField } from './EmployeeFields'
 import { EmploymentFields } from './EmploymentFields'
 import {
@@ -36,6 +37,7 @@ export function EmployeeForm({ employee }: { employee: Employee | null }) {
   const isOwn = useAuth().user?.id === employee?.user_id
   // Nobody else could change theirs.
   const mayChangeOwn = useMayDecide(tenantId).forCompany
+  const readOnly = isOwn && !mayChangeOwn
   const [begun] = useState(() => ({
     ...NEW_EMPLOYEE,
     branch_id: branchId,
@@ -70,7 +72,7 @@ export function EmployeeForm({ employee }: { employee: Employee | null }) {
       form={form}
       title={employee ? employeeName(employee) : 'New Employee'}
       state={employee && <State>{employee.employee_number}</State>}
-      readOnly={isOwn && !mayChangeOwn}
+      readOnly={readOnly}
       saveLabel={employee ? 'Save Changes' : 'Create Employee'}
       tabs={
         <Tabs value={open} onValueChange={setOpen} className="min-w-0">
@@ -89,6 +91,11 @@ export function EmployeeForm({ employee }: { employee: Employee | null }) {
         {fields.map(
           (field) =>
             field.name in schema.shape && <EmployeeField key={field.name} control={control} field={field} />,
+        )}
+        {open === 'contact' && employee && !readOnly && holds('manage_staff', place) && (
+          <div className="sm:col-span-6">
+            <EmergencyContacts employeeId={employee.id} />
+          </div>
         )}
         {open === 'employment' && (
           <EmploymentFields

@@ -162,7 +162,9 @@ function Placement({ control }: { control: EmployeeControl }) {
           {...field}
           options={[
             ...(mayHeadOffice ? [headOffice] : []),
-            ...branches.map(({ id, name }) => ({ value: id, label: name })),
+            ...branches
+              .filter(({ id, is_active }) => is_active || id === field.value)
+              .map(({ id, name }) => ({ value: id, label: name })),
           ]}
         />
       )}

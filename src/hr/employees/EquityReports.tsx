@@ -54,9 +54,9 @@ export default function EquityReports({ tenantId, branchId }: HrProps) {
                 file={false}
                 columns={[
                   { key: 'id', header: 'Occupational Level', value: levelText, sortable: false },
-                  { key: 'total', header: 'Total', numeric: true, width: 100, sortable: false },
-                  { key: 'disabled', header: 'Disabled', numeric: true, width: 100, sortable: false },
-                  { key: 'foreign', header: 'Foreign', numeric: true, width: 100, sortable: false },
+                  { key: 'total', header: 'Total', numeric: true, width: 80, sortable: false },
+                  { key: 'disabled', header: 'Disabled', numeric: true, width: 90, sortable: false },
+                  { key: 'foreign', header: 'Foreign', numeric: true, width: 90, sortable: false },
                   ...RACE_GROUPS.map((race, at) => ({
                     key: race,
                     header: capitalised(race),

@@ -18,8 +18,8 @@ interface Group {
 
 const columns = (header: string, total: string): DataColumn<Group>[] => [
   { key: 'id', header },
-  { key: 'headcount', header: 'Headcount', numeric: true },
-  { key: 'total', header: total, numeric: true, cell: (row) => money(row.total) },
+  { key: 'headcount', header: 'Headcount', width: 105, numeric: true },
+  { key: 'total', header: total, width: 130, numeric: true, cell: (row) => money(row.total) },
 ]
 
 /** What the people who are at work cost, and how they are spread. */

@@ -33,6 +33,7 @@ export default function Positions({ tenantId }: HrProps) {
         {
           key: 'occupational_level',
           header: 'Occupational Level',
+          hideOnPhone: true,
           value: ({ occupational_level }) => labelIn(OCCUPATIONAL_LEVELS, occupational_level),
         },
         ...(holds('pay_staff')
@@ -42,6 +43,7 @@ export default function Positions({ tenantId }: HrProps) {
                 header: 'Salary Band',
                 numeric: true,
                 width: 240,
+                hideOnPhone: 'entirely' as const,
                 cell: salaryBand,
               },
             ]

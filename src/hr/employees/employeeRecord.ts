@@ -173,7 +173,11 @@ export function saveEmployee(tenantId: string, accountId: string | null, structu
     const person = { ...change, changes: pick(change.changes, (name) => !isOfAccount(name)) }
     const seen = pick(change.seen, (name) => !isOfAccount(name))
     const isOnlyAccount = !change.isNew && Object.keys(person.changes).length === 0
-    if (!isOnlyAccount) await saveRow('hr_employees', { tenant_id: tenantId })({ ...person, seen })
+    if (!isOnlyAccount) {
+      await saveRow('hr_employees', { tenant_id: tenantId })({ ...person, seen }).catch((error) => {
+        throw error.code === ALREADY_THERE ? new Error(takenText(error.message, change.values)) : error
+      })
+    }
 
     const missing: string[] = []
     const attempt = (what: string, work: Promise<unknown>) =>
@@ -191,6 +195,11 @@ export function saveEmployee(tenantId: string, accountId: string | null, structu
 }
 
 const ALREADY_THERE = '23505'
+
+const takenText = (message: string, { employee_number }: Change['values']) =>
+  message.includes('hr_employees_one_job')
+    ? 'Another employee signs in as this person already'
+    : `Another employee has the number ${employee_number}`
 
 async function addContract(tenantId: string, { id, values }: Change, { positions, departments }: Structure) {
   const { error } = await backendClient.from('hr_employment_contracts').insert({

@@ -45,6 +45,9 @@ it('adds what is missing of a new employee, and nobody twice', async () => {
   core.backendClient = client
   await save(hired)
   await save(hired)
+  await expect(save({ ...hired, id: crypto.randomUUID() })).rejects.toThrow(
+    'Another employee has the number EMP-1',
+  )
 
   expect(await readEmployee(hired.id)).toMatchObject({ basic_salary: 9000, account_number: '62001234567' })
   const count = async (table: 'hr_employees' | 'hr_employment_contracts' | 'hr_banking_details') =>

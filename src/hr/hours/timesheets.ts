@@ -73,7 +73,7 @@ export const dayOfWork = (employeeId: string, userId: string | null, day: Tradin
 
 const HOURS_OF_A_DAY = 24
 
-const hours = z.nullable(z.number().check(z.minimum(0), z.maximum(HOURS_OF_A_DAY)))
+const hours = z.nullable(z.number().check(z.minimum(0), z.maximum(HOURS_OF_A_DAY, 'A day has 24 hours')))
 
 export const hoursSchema = z
   .object({

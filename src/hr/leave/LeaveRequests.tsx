@@ -20,6 +20,7 @@ import {
   REFRESHED_BY_LEAVE,
 } from './leaveRequests'
 import { useLeaveDecision } from './useLeaveDecision'
+import { useLeaveDetails } from './useLeaveDetails'
 
 const ALL: DataColumn<LeaveRequest>[] = [
   { key: 'employee', header: 'Employee', value: ({ employee }) => employeeName(employee) },
@@ -36,6 +37,7 @@ export default function LeaveRequests({ tenantId, branchId }: HrProps) {
   const { data: employees } = useQuery(employeesOf(tenantId, branchId))
   const [isAsking, setAsking] = useState(false)
   const { column: decision, actions, dialog } = useLeaveDecision()
+  const details = useLeaveDetails()
   const accrual = useSave(() => callServerFunction('hr-leave-accrue', { tenant_id: tenantId }), {
     success: ({ accrued }) => `Accrual run: ${accrued} balance rows updated`,
     refresh: ['hr_leave_balances', 'hr_employees'],
@@ -73,6 +75,7 @@ export default function LeaveRequests({ tenantId, branchId }: HrProps) {
             options: (employees ?? []).map((row) => ({ value: row.id, label: employeeName(row) })),
           },
         ]}
+        onRowClick={details.open}
         rowMenu={(request) => [
           ...actions(request),
           request.status === 'approved' && {
@@ -95,6 +98,7 @@ export default function LeaveRequests({ tenantId, branchId }: HrProps) {
         }
       />
       {dialog}
+      {details.dialog}
       <FormDialog open={isAsking} onClose={() => setAsking(false)}>
         <LeaveRequestForm tenantId={tenantId} employees={employees} />
       </FormDialog>

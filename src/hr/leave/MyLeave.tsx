@@ -16,6 +16,7 @@ import { LeaveRequestForm } from './LeaveRequestForm'
 import { ownBalancesOf } from './leaveBalances'
 import { LEAVE_DAYS, LEAVE_STATE, LEAVE_TYPE } from './leaveColumns'
 import { cancelLeave, type OwnRequest, ownRequestsOf, REFRESHED_BY_LEAVE } from './leaveRequests'
+import { useLeaveDetails } from './useLeaveDetails'
 
 interface MyLeaveProps {
   employee: { id: string; tenant_id: string; branch_id: string | null }
@@ -65,6 +66,7 @@ const mayCancel = ({ status, start_date }: OwnRequest) =>
 function Requests({ employee }: MyLeaveProps) {
   const found = useQuery(ownRequestsOf(employee.id))
   const [isAsking, setAsking] = useState(false)
+  const details = useLeaveDetails()
   const { mutate, isPending } = useSave(cancelLeave('Cancelled by employee'), {
     success: 'Cancelled',
     refresh: REFRESHED_BY_LEAVE,
@@ -120,8 +122,10 @@ function Requests({ employee }: MyLeaveProps) {
         error={found.error}
         onRetry={found.refetch}
         columns={[LEAVE_TYPE, ...LEAVE_DAYS, LEAVE_STATE, cancelling]}
+        onRowClick={details.open}
         empty={{ title: 'No requests submitted yet' }}
       />
+      {details.dialog}
       <FormDialog open={isAsking} onClose={() => setAsking(false)}>
         <LeaveRequestForm tenantId={employee.tenant_id} own={employee} />
       </FormDialog>

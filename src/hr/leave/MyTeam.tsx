@@ -5,6 +5,7 @@ import { employeeName } from '../employees/employees'
 import { LEAVE_DAYS, LEAVE_TYPE } from './leaveColumns'
 import { type LeaveRequest, teamOf, teamRequestsOf } from './leaveRequests'
 import { useLeaveDecision } from './useLeaveDecision'
+import { useLeaveDetails } from './useLeaveDetails'
 
 type Report = Awaited<ReturnType<ReturnType<typeof teamOf>['queryFn']>>[number]
 
@@ -37,6 +38,7 @@ export function MyTeam({ employeeId }: { employeeId: string }) {
   const team = useQuery(teamOf(employeeId))
   const requests = useQuery(teamRequestsOf(employeeId))
   const { column: decision, dialog } = useLeaveDecision()
+  const details = useLeaveDetails()
   return (
     <div className="grid grid-cols-1 gap-8">
       <Section title="Pending Leave Approvals">
@@ -48,9 +50,11 @@ export function MyTeam({ employeeId }: { employeeId: string }) {
           error={requests.error}
           onRetry={requests.refetch}
           columns={[...REQUEST, decision]}
+          onRowClick={details.open}
           empty={{ title: 'Nothing pending' }}
         />
         {dialog}
+        {details.dialog}
       </Section>
       <Section title={`Direct Reports (${team.data?.length ?? 0})`}>
         <DataTable

@@ -72,6 +72,8 @@ it('lets a leader decide once, and shows what is left', async () => {
   const left = async () => (await ownBalancesOf(waiter).queryFn()).map(({ balance_days }) => balance_days)
 
   const taken = await ask()
+  const { rows: asked } = await db.query('select submitted_by from hr_leave_requests where id = $1', [taken])
+  expect(asked).toEqual([{ submitted_by: people.waiter.id }])
   await expect(decideLeave({ id: taken, status: 'approved' })).rejects.toThrow('Somebody else decides')
   core.backendClient = asLeader
   expect(await teamOf(leader).queryFn()).toMatchObject([{ id: waiter, last_name: 'E2' }])

@@ -9,8 +9,8 @@ import { ofEmployeesInScope } from '../inScope'
 import { countWorkingDays } from './workingDays'
 
 const COLUMNS =
-  `id, start_date, end_date, total_days, reason, status, submitted_at, review_notes, leave_type_id,
-  type:hr_leave_types(name)` as const
+  `id, start_date, end_date, total_days, reason, status, submitted_at, review_notes, cancellation_reason,
+  leave_type_id, type:hr_leave_types(name)` as const
 
 /** The requests of a store's people, or with null of those of head office. */
 export const leaveRequestsOf = (tenantId: string, branchId: string | null) => () =>

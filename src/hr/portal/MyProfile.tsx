@@ -11,8 +11,9 @@ import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
 import { labelIn, SA_BANKS } from '../employees/choices'
+import { emergencyContactsOf } from '../employees/emergencyRecord'
 import { employeeName } from '../employees/employees'
-import { type OwnRecord, ownContactsOf } from './ownRecord'
+import { type OwnRecord, ownAccountOf } from './ownRecord'
 
 export function MyProfile({ record }: { record: OwnRecord }) {
   return (
@@ -82,10 +83,19 @@ function ContactDetails({ record }: { record: OwnRecord }) {
 }
 
 function AccountAndContacts({ employeeId }: { employeeId: string }) {
-  const { data, error, refetch } = useQuery(ownContactsOf(employeeId))
-  if (error) return <LoadError what="Your bank account and contacts" error={error} onRetry={refetch} />
-  if (!data) return <Skeleton className="h-48" />
-  const { account, contacts } = data
+  const { data: account, ...banking } = useQuery(ownAccountOf(employeeId))
+  const { data: contacts, ...calling } = useQuery(emergencyContactsOf(employeeId))
+  const error = banking.error ?? calling.error
+  if (error) {
+    return (
+      <LoadError
+        what="Your bank account and contacts"
+        error={error}
+        onRetry={() => Promise.all([banking.refetch(), calling.refetch()])}
+      />
+    )
+  }
+  if (account === undefined || !contacts) return <Skeleton className="h-48" />
   return (
     <>
       <Section title="Banking Details (read only)">

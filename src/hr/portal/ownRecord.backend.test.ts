@@ -1,6 +1,6 @@
 import { afterAll, expect, it, vi } from 'vitest'
 import { clientFor, newTenant, startTestBackend } from '../../../backend/testing'
-import { ownContactsOf, ownRecordOf } from './ownRecord'
+import { ownAccountOf, ownRecordOf } from './ownRecord'
 
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
 vi.mock('@/core/backendClient', () => core)
@@ -46,5 +46,5 @@ it('finds the job that somebody has now, and whether he leads anybody', async ()
       [tenantId, now, number, until],
     )
   }
-  expect((await ownContactsOf(now).queryFn()).account?.account_number_masked).toBe('*******4321')
+  expect((await ownAccountOf(now).queryFn())?.account_number_masked).toBe('*******4321')
 })

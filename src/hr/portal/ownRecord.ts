@@ -75,25 +75,17 @@ export const ownHoursOf = (employeeId: string, range: Range) => ({
   queryFn: () => readOwnHours(employeeId, range),
 })
 
-/** The account that the salary goes to, masked, and who is called when something happens. */
-export const ownContactsOf = (employeeId: string) => ({
+/** The account that the salary goes to, masked. */
+export const ownAccountOf = (employeeId: string) => ({
   queryKey: ['hr_banking_details', 'own', employeeId],
   async queryFn() {
-    const [{ data: account }, { data: contacts }] = await Promise.all([
-      backendClient
-        .from('hr_banking_details')
-        .select('bank_name, account_holder, account_number_masked')
-        .eq('employee_id', employeeId)
-        .is('effective_to', null)
-        .maybeSingle()
-        .throwOnError(),
-      backendClient
-        .from('hr_emergency_contacts')
-        .select('id, name, relationship, phone, email')
-        .eq('employee_id', employeeId)
-        .order('created_at')
-        .throwOnError(),
-    ])
-    return { account, contacts }
+    const { data } = await backendClient
+      .from('hr_banking_details')
+      .select('bank_name, account_holder, account_number_masked')
+      .eq('employee_id', employeeId)
+      .is('effective_to', null)
+      .maybeSingle()
+      .throwOnError()
+    return data
   },
 })

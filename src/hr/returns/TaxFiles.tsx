@@ -9,7 +9,8 @@ import { NumberField } from '@/ui/NumberField'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { readPayrollSums } from '../payroll/payrollSums'
-import { firstDayOf, lastDayOf, taxYearOf } from './months'
+import { taxYearOf } from '../payroll/taxYear'
+import { firstDayOf, lastDayOf } from './months'
 import { buildIrp5Csv, buildUi19Csv } from './returnFiles'
 
 const FIRST_TAX_YEAR = 2000

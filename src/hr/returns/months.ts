@@ -10,10 +10,6 @@ export const firstDayOf = (month: string): TradingDate => `${month}-01`
 
 export const lastDayOf = (month: string): TradingDate => lastDayOfMonth(firstDayOf(month))
 
-/** The calendar year in whose February the tax year ends. */
-export const taxYearOf = (day: TradingDate): number =>
-  Number(day.slice(0, 4)) + (Number(day.slice(5, 7)) >= 3 ? 1 : 0)
-
 /** So long the revenue service may ask for what was declared. */
 const YEARS_KEPT = 5
 

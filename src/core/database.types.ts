@@ -6762,7 +6762,6 @@ export type Database = {
       change_branch_modifiers: { Args: { _modifier_group_id: string; _items: Json; _groups: Json }; Returns: undefined }
       change_listings: { Args: { _product_id: string; _changes: Json }; Returns: number }
       change_unit_status: { Args: { p_unit_id: string; p_seen: string; p_status: string; p_client_id: string; p_note: string }; Returns: undefined }
-      check_client_credit: { Args: { p_customer_id: string; p_document_total: number; p_order_id?: string | null }; Returns: Json }
       check_firearms_register: { Args: { _branch_id: string; _register_type: string }; Returns: Json }
       check_import: { Args: { _entity_type: string; _customer_id: string; _rows: Json; _branch_id?: string | null }; Returns: Json }
       check_sku_available: { Args: { _customer_id: string; _sku: string; _exclude_id?: string | null }; Returns: { available: boolean; conflict_name: string; conflict_id: string }[] }

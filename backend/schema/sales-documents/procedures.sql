@@ -69,19 +69,6 @@ language sql stable set search_path = public as $$
   ) as decided
 $$;
 
-create function check_client_credit(p_customer_id uuid, p_document_total numeric, p_order_id uuid default null) returns jsonb
-language plpgsql stable security definer set search_path = public as $$
-declare
-  _client fin_customers;
-begin
-  select * into _client from fin_customers where id = p_customer_id;
-  if not access.serves_company(_client.tenant_id) then
-    raise exception 'permission denied for this client' using errcode = '42501';
-  end if;
-  return internal.client_credit(_client, coalesce(p_document_total, 0), p_order_id);
-end $$;
-revoke execute on function check_client_credit from public, anon;
-
 -- Orders
 
 -- Orders that the caller sees, with their clients' names to search by. Like stock_list it names the schema in each place and

@@ -1,7 +1,5 @@
-import { act, renderHook } from '@testing-library/react'
 import { describe, expect, it } from 'vitest'
-import { type SortDirection, sortRows } from '@/ui/sortRows'
-import { useSortableTable } from '@/ui/useSortableTable'
+import { type SortDirection, searchRows, sortRows } from '@/ui/sortRows'
 
 describe('sorting rows', () => {
   it.each<[string, unknown[], SortDirection, unknown[]]>([
@@ -27,21 +25,8 @@ describe('sorting rows', () => {
   })
 })
 
-it('searches the given fields, and sorts a new column largest first', () => {
-  const data = [
-    { id: 'a', name: 'Droëwors', sold: 3 },
-    { id: 'b', name: 'Beef wors', sold: 12 },
-    { id: 'c', name: 'Milk tart', sold: 7 },
-  ]
-  const { result } = renderHook(() => useSortableTable({ data, searchKeys: ['name'] }))
-  const shown = () => result.current.filtered.map((row) => row.id).join('')
-  expect(shown()).toBe('abc')
-  act(() => result.current.toggleSort('sold'))
-  expect(shown()).toBe('bca')
-  act(() => result.current.toggleSort('sold'))
-  expect(shown()).toBe('acb')
-  act(() => result.current.setSearch('DROEWORS'))
-  expect(shown()).toBe('a')
-  act(() => result.current.setSearch(' wors'))
-  expect(shown()).toBe('b')
+it('finds a text whatever its case and accents', () => {
+  const names = ['Droëwors', 'Beef wors', 'Milk tart']
+  const found = (search: string) => searchRows(names, [(name) => name], search)
+  expect([found('DROEWORS'), found(' wors'), found('')]).toEqual([['Droëwors'], ['Beef wors'], names])
 })

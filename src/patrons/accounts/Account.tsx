@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react'
 import { tabPath } from '@/backoffice/tabs/officePage'
+import { saveRow } from '@/core/writes'
 import { dateTime, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
@@ -8,6 +9,8 @@ import { Figure, FigureRow } from '@/ui/Figure'
 import { PageHeader } from '@/ui/PageHeader'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordPage } from '@/ui/record/OpenedRecord'
+import { RecordForm } from '@/ui/record/RecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { AccountStatement } from './AccountStatement'
@@ -19,8 +22,10 @@ import {
   movementsOf,
   readAccount,
   setStatus,
+  termsSchema,
 } from './accounts'
 import { PaymentForm } from './PaymentForm'
+import { TermsFields } from './TermsFields'
 
 const LIST = { to: tabPath('accounts'), label: 'Patron Accounts' }
 
@@ -82,7 +87,7 @@ const COLUMNS: DataColumn<AccountMovement>[] = [
 
 function OneAccount({ account }: { account: HouseAccount }) {
   const { id, account_number, balance, credit_limit, status, patron_name, customer_id } = account
-  const [opened, open] = useState<'payment' | 'statement' | null>(null)
+  const [opened, open] = useState<'payment' | 'statement' | 'terms' | null>(null)
   const isActive = status === 'active'
   return (
     <>
@@ -95,6 +100,9 @@ function OneAccount({ account }: { account: HouseAccount }) {
           <>
             <Button variant="outline" onClick={() => open('statement')}>
               Statement
+            </Button>
+            <Button variant="outline" onClick={() => open('terms')}>
+              Change Terms
             </Button>
             <StatusButtons account={account} />
             <Button onClick={() => open('payment')}>Record Payment</Button>
@@ -130,8 +138,25 @@ function OneAccount({ account }: { account: HouseAccount }) {
       <FormDialog open={opened === 'payment'} onClose={() => open(null)}>
         <PaymentForm accountId={id} tenantId={customer_id} />
       </FormDialog>
+      <FormDialog open={opened === 'terms'} onClose={() => open(null)}>
+        <TermsForm account={account} />
+      </FormDialog>
       {opened === 'statement' && <AccountStatement accountId={id} onClose={() => open(null)} />}
     </>
+  )
+}
+
+function TermsForm({ account }: { account: HouseAccount }) {
+  const form = useRecordForm({
+    schema: termsSchema,
+    record: account,
+    save: saveRow('patron_accounts'),
+    refresh: ['house_accounts'],
+  })
+  return (
+    <RecordForm form={form} title="Change Terms">
+      <TermsFields control={form.control} />
+    </RecordForm>
   )
 }
 

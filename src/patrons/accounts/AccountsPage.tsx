@@ -6,7 +6,6 @@ import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { FormField } from '@/ui/Form'
 import { LookupField } from '@/ui/LookupField'
-import { NumberField } from '@/ui/NumberField'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
@@ -22,6 +21,7 @@ import {
   NEW_ACCOUNT,
   openAccount,
 } from './accounts'
+import { TermsFields } from './TermsFields'
 
 const COLUMNS: DataColumn<HouseAccount>[] = [
   { key: 'account_number', header: 'Account #', width: 150, searchable: true, sortable: false },
@@ -150,19 +150,7 @@ function OpenAccountForm({ tenantId }: { tenantId: string }) {
           />
         )}
       </FormField>
-      <div className="grid gap-4 sm:grid-cols-2">
-        <FormField
-          control={control}
-          name="credit_limit"
-          label="Credit Limit (R)"
-          hint="At 0 nothing is sold on account."
-        >
-          {(field) => <NumberField {...field} min={0} />}
-        </FormField>
-        <FormField control={control} name="payment_terms_days" label="Payment Terms (days)">
-          {(field) => <NumberField {...field} min={0} decimals={0} />}
-        </FormField>
-      </div>
+      <TermsFields control={control} />
     </RecordForm>
   )
 }

@@ -64,6 +64,11 @@ const DEFAULT_TERMS = 30
 
 export const NEW_ACCOUNT = { credit_limit: 1000, payment_terms_days: DEFAULT_TERMS }
 
+export const termsSchema = z.object({
+  credit_limit: z.number('Enter an amount'),
+  payment_terms_days: z.number('Enter a number of days').check(z.positive('At least one day')),
+})
+
 const DUPLICATE = '23505'
 
 export const openAccount =

@@ -1,5 +1,6 @@
 import { Link } from 'react-router'
 import { OWNER } from '@/shared/owner'
+import { telephoneLink } from '@/shared/phone'
 import { cn } from '@/ui/cn'
 
 const LEGAL_PAGES = [
@@ -26,7 +27,7 @@ export function AppLegalFooter({ className }: { className?: string }) {
         © {new Date().getFullYear()} {OWNER}
       </span>
       {PHONE && (
-        <a href={`tel:${PHONE.replace(/[^\d+]/g, '')}`} className={LINK}>
+        <a href={telephoneLink(PHONE)} className={LINK}>
           {PHONE}
         </a>
       )}

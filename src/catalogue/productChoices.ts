@@ -1,4 +1,5 @@
 import { backendClient } from '@/core/backendClient'
+import { contains } from '@/ui/dataTable/backendRows'
 
 /** As many as a list under a field shows without scrolling. */
 const CHOICES = 8
@@ -10,17 +11,11 @@ const readChoices = () => backendClient.from('products').select(COLUMNS)
 
 export type ProductChoice = NonNullable<Awaited<ReturnType<typeof readChoices>>['data']>[number]
 
-/** A value inside `or(...)`: in quotes, in which only these two mean something. */
-const quoted = (text: string) => `"${text.replace(/["\\]/g, '\\$&')}"`
-
 /** What was typed is searched for as it stands, also where it holds a pattern's own signs. */
 export const containing = (text: string) => `%${beginningWith(text)}`
 const beginningWith = (text: string) => `${text.replace(/[\\%_]/g, '\\$&').replaceAll('*', '_')}%`
 
-const named = (word: string) => {
-  const text = quoted(containing(word))
-  return `name.ilike.${text},sku.ilike.${text}`
-}
+const named = (word: string) => [contains('name', word), contains('sku', word)].join()
 
 /**
  * The products on sale that fit best: by all words in name or code, or by a whole barcode, which stands first because it was

@@ -42,3 +42,6 @@ export function numbersLike(text: string): string[] {
   const forms = !prefix ? [digits] : prefix === '0' ? [`+27${rest}`, `27${rest}`, rest] : [`0${rest}`, rest]
   return [...new Set([typed, ...forms])].filter((form): form is string => Boolean(form))
 }
+
+/** Calls a number, however it was written. */
+export const telephoneLink = (phone: string): string => `tel:${phone.replace(/[^\d+]/g, '')}`

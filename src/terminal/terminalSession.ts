@@ -1,3 +1,4 @@
+import { getDeviceTrust } from '@/core/shell/deviceTrust'
 import { clearShellCreds } from '@/core/shell/shellCreds'
 
 const STORAGE_KEY = 'terminal_session'
@@ -29,6 +30,10 @@ export function readTerminalSession(): TerminalSession | null {
     return null
   }
 }
+
+/** Whether sales are rung up on this device, and not only looked at. Between two sign-ins a terminal stays one. */
+export const isTerminalDevice = (): boolean =>
+  readTerminalSession() !== null || Boolean(getDeviceTrust()?.terminalId)
 
 const isPublic = ({ kind = 'pos' }: TerminalSession) => kind !== 'pos'
 

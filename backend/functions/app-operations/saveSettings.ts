@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { isEmailAddress, isHexColour, isWebAddress } from '../../../src/patrons/app/settingRules'
+import { isHexColour, isWebAddress } from '../../../src/patrons/app/settingRules'
+import { isEmailAddress } from '../../../src/shared/emailAddress'
 import { centreAction } from './action'
 import { changeSettings } from './changeSettings'
 

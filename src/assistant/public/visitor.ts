@@ -1,3 +1,4 @@
+import { isEmailAddress } from '@/shared/emailAddress'
 import { isE164Phone, normalizePhoneE164 } from '@/shared/phone'
 
 export interface Visitor {
@@ -9,7 +10,7 @@ export interface Visitor {
 /** Why these details don't do, in words for the visitor. */
 export function problemOf({ name, email, phone }: Visitor): string | null {
   if (!name.trim() || !email.trim() || !phone.trim()) return 'Please fill in all fields to continue.'
-  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) return 'Please enter a valid email address.'
+  if (!isEmailAddress(email)) return 'Please enter a valid email address.'
   return isE164Phone(normalizePhoneE164(phone)) ? null : 'Please enter a valid phone number.'
 }
 

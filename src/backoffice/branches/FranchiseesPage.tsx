@@ -22,7 +22,7 @@ import { type Franchisee, franchiseeSchema, franchiseesQuery } from './franchise
 const NAMED: DataColumn<Franchisee>[] = [
   { key: 'name', header: 'Name', searchable: true },
   { key: 'contact_email', header: 'Email', searchable: true, hideOnPhone: true },
-  { key: 'contact_phone', header: 'Phone', searchable: true, hideOnPhone: true },
+  { key: 'contact_phone', header: 'Phone', searchable: 'phone', hideOnPhone: true },
 ]
 
 const STATUS: DataColumn<Franchisee> = {

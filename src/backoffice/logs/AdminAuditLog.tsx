@@ -2,8 +2,8 @@ import { useMemo, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { dateTime } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { RecordFacts } from '@/ui/RecordFacts'
 import { ForManagers } from './ForManagers'
-import { LogEntryDialog } from './LogEntryDialog'
 import { ADMIN_AUDIT_EVENTS, type AdminAction, adminActionsOf, adminEvent, readDetails } from './logs'
 import { RiskBadge } from './risk'
 
@@ -92,7 +92,7 @@ export default function AdminAuditLog() {
         }}
         onRowClick={open}
       />
-      <LogEntryDialog entry={opened && entryOf(opened)} onClose={() => open(null)} />
+      {opened && <RecordFacts {...entryOf(opened)} onClose={() => open(null)} />}
     </ForManagers>
   )
 }

@@ -5,8 +5,8 @@ import { titled } from '@/shared/capitals'
 import { count, dateTime, money } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
+import { RecordFacts } from '@/ui/RecordFacts'
 import { ForManagers } from './ForManagers'
-import { LogEntryDialog } from './LogEntryDialog'
 import { countRiskyEvents, securityEventsOf } from './logs'
 import { RISK_LEVELS, RiskBadge, RiskIcon } from './risk'
 
@@ -131,7 +131,7 @@ function Events() {
         }}
         onRowClick={open}
       />
-      <LogEntryDialog entry={opened && entryOf(opened)} onClose={() => open(null)} />
+      {opened && <RecordFacts {...entryOf(opened)} onClose={() => open(null)} />}
     </>
   )
 }

@@ -1,4 +1,5 @@
 import { normalizeBarcode } from '@/shared/barcodes'
+import { isEmailAddress } from '@/shared/emailAddress'
 import { normalizePhoneE164 } from '@/shared/phone'
 
 export type CellType = 'string' | 'barcode' | 'number' | 'boolean' | 'date' | 'datetime' | 'email' | 'phone'
@@ -45,9 +46,7 @@ export function cellValue(text: string, type: CellType, decimalSign: DecimalSign
       return value ? { value } : { fault: `invalid date ("${text}")` }
     }
     case 'email':
-      return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
-        ? { value: text.toLowerCase() }
-        : { fault: 'invalid email' }
+      return isEmailAddress(text) ? { value: text.toLowerCase() } : { fault: 'invalid email' }
     case 'phone': {
       const digits = text.replace(/[^\d+]/g, '')
       if (digits.length < FEWEST_PHONE_DIGITS) return { fault: 'phone too short' }

@@ -11,6 +11,7 @@ import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
+import { NotHere } from '@/ui/record/NotHere'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
@@ -83,12 +84,7 @@ function RecipesOf({ tenantId }: { tenantId: string }) {
                 description="Select a product to view or edit its recipe"
               />
             )}
-            {id && !product && (
-              <EmptyState
-                title="This product is not here"
-                description="It was deleted, or it belongs to a place that isn’t yours."
-              />
-            )}
+            {id && !product && <NotHere name="product" />}
           </div>
         </div>
       )}

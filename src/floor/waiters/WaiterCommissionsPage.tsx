@@ -8,8 +8,7 @@ import { useAuth } from '@/core/session/AuthProvider'
 import { dateTime, day, figure, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Facts } from '@/ui/Facts'
+import { RecordFacts } from '@/ui/RecordFacts'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { TABLET, useMediaQuery } from '@/ui/useMediaQuery'
@@ -71,39 +70,30 @@ export default function WaiterCommissionsPage() {
         searchPlaceholder="Search waiters"
         empty={{ title: 'No commission records yet' }}
       />
-      <Dialog open={opened !== undefined} onOpenChange={() => open(null)}>
-        <DialogContent aria-describedby={undefined}>
-          {opened && <CommissionDetails commission={opened} />}
-        </DialogContent>
-      </Dialog>
+      {opened && <CommissionDetails commission={opened} onClose={() => open(null)} />}
     </>
   )
 }
 
 /** How a total has come about, which tablets and phones have no room for, and when it was paid. */
-function CommissionDetails({ commission }: { commission: Commission }) {
+function CommissionDetails({ commission, onClose }: { commission: Commission; onClose: () => void }) {
   const { waiter, total_sales, commission_rate, commission_amount, tips_collected, status, paid_at } =
     commission
   return (
-    <>
-      <DialogHeader>
-        <DialogTitle>{waiter?.full_name || 'Unknown'}</DialogTitle>
-      </DialogHeader>
-      <DialogBody>
-        <Facts
-          facts={[
-            { label: 'Period', value: periodText(commission) },
-            { label: 'Sales', value: money(total_sales) },
-            { label: 'Rate', value: `${figure(commission_rate)}%` },
-            { label: 'Commission', value: money(commission_amount) },
-            { label: 'Tips', value: money(tips_collected) },
-            { label: 'Total', value: <strong>{money(totalOf(commission))}</strong> },
-            { label: 'Status', value: status },
-            { label: 'Paid', value: dateTime(paid_at) },
-          ]}
-        />
-      </DialogBody>
-    </>
+    <RecordFacts
+      title={waiter?.full_name || 'Unknown'}
+      onClose={onClose}
+      facts={[
+        { label: 'Period', value: periodText(commission) },
+        { label: 'Sales', value: money(total_sales) },
+        { label: 'Rate', value: `${figure(commission_rate)}%` },
+        { label: 'Commission', value: money(commission_amount) },
+        { label: 'Tips', value: money(tips_collected) },
+        { label: 'Total', value: <strong>{money(totalOf(commission))}</strong> },
+        { label: 'Status', value: status },
+        { label: 'Paid', value: dateTime(paid_at) },
+      ]}
+    />
   )
 }
 

@@ -78,7 +78,7 @@ export default function BatchExpiryList() {
       <NoticeCard
         icon={Package}
         title="Batches & expiry"
-        text="Batch & expiry tracking is not enabled. Contact support to enable it."
+        text="Batch & expiry tracking is not enabled for this company. Contact support to enable it."
       />
     )
   }

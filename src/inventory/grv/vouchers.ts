@@ -40,7 +40,7 @@ export const TAX_CODES = [
   { value: 'Exempt', label: 'Exempt' },
 ]
 
-export const vatPercentOf = (taxCode: string | null) => (taxCode === 'Zero' || taxCode === 'Exempt' ? 0 : 15)
+const vatPercentOf = (taxCode: string | null) => (taxCode === 'Zero' || taxCode === 'Exempt' ? 0 : 15)
 
 const amount = z.nullable(z.number())
 

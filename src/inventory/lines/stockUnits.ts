@@ -1,7 +1,7 @@
-import { containing } from '@/catalogue/productChoices'
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import { deleteRow, type Row } from '@/core/writes'
+import { contains } from '@/ui/dataTable/backendRows'
 
 /** A single item that has a number of its own, such as a phone. */
 export interface Unit {
@@ -22,14 +22,13 @@ const CHOICES = 8
 
 /** A number that was scanned stands first. */
 export async function searchUnits({ branchId, productId, status }: UnitPlace, text: string): Promise<Unit[]> {
-  const pattern = `"${containing(text).replace(/["\\]/g, '\\$&')}"`
   const { data } = await backendClient
     .from('stock_units')
     .select('id, serial_number, unit_number')
     .eq('branch_id', branchId)
     .eq('product_id', productId)
     .eq('status', status)
-    .or(`serial_number.ilike.${pattern},unit_number.ilike.${pattern}`)
+    .or([contains('serial_number', text), contains('unit_number', text)].join())
     .order('serial_number')
     .limit(CHOICES)
     .throwOnError()

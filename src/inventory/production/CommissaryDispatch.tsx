@@ -8,9 +8,8 @@ import { branchOptions } from '@/inventory/transfers/transfers'
 import { dateTime, day } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Facts } from '@/ui/Facts'
 import { FormField } from '@/ui/Form'
+import { RecordFacts } from '@/ui/RecordFacts'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
@@ -114,41 +113,23 @@ export default function CommissaryDispatchPage() {
       <FormDialog open={isAdding} onClose={() => setAdding(false)}>
         <NewDispatch tenantId={tenantId} />
       </FormDialog>
-      <DispatchDetails dispatch={shown} onClose={() => show(null)} />
+      {/* All that is known of what is on its way stands in the notes, which are longer than a line of the list. */}
+      {shown && (
+        <RecordFacts
+          title={shown.transfer_number ?? 'Dispatch'}
+          onClose={() => show(null)}
+          facts={[
+            { label: 'From', value: shown.kitchen?.name ?? '—' },
+            { label: 'To', value: shown.store?.name ?? '—' },
+            { label: 'Notes', value: shown.notes || '—' },
+            { label: 'Dispatched', value: dateTime(shown.dispatched_at) },
+            { label: 'Received', value: dateTime(shown.received_at) },
+          ]}
+        />
+      )}
     </>
   )
 }
-
-interface DispatchDetailsProps {
-  /** Closed without one. */
-  dispatch: Dispatch | null
-  onClose: () => void
-}
-
-/** All that is known of what is on its way stands in the notes, which are longer than a line of the list. */
-const DispatchDetails = ({ dispatch, onClose }: DispatchDetailsProps) => (
-  <Dialog open={dispatch !== null} onOpenChange={(open) => open || onClose()}>
-    <DialogContent aria-describedby={undefined}>
-      <DialogHeader>
-        <DialogTitle>{dispatch?.transfer_number}</DialogTitle>
-      </DialogHeader>
-      <DialogBody>
-        {dispatch && (
-          <Facts
-            className="whitespace-pre-line wrap-anywhere"
-            facts={[
-              { label: 'From', value: dispatch.kitchen?.name ?? '—' },
-              { label: 'To', value: dispatch.store?.name ?? '—' },
-              { label: 'Notes', value: dispatch.notes || '—' },
-              { label: 'Dispatched', value: dateTime(dispatch.dispatched_at) },
-              { label: 'Received', value: dateTime(dispatch.received_at) },
-            ]}
-          />
-        )}
-      </DialogBody>
-    </DialogContent>
-  </Dialog>
-)
 
 function NewDispatch({ tenantId }: { tenantId: string }) {
   const { isDemoMode } = usePortalContext()

@@ -4,8 +4,8 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { count, dateTime } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
+import { NotHere } from '@/ui/record/NotHere'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
@@ -34,13 +34,7 @@ function Opened({ id, onClose }: { id: string; onClose: () => void }) {
   })
   if (data) return <PrepSheetForm sheet={data} />
   if (data === null) {
-    return (
-      <EmptyState
-        title="This sheet is not here"
-        description="It was deleted, or it belongs to a place that isn’t yours."
-        action={{ label: 'All sheets', onClick: onClose }}
-      />
-    )
+    return <NotHere name="sheet" action={{ label: 'All sheets', onClick: onClose }} />
   }
   return error ? (
     <LoadError what="The sheet" error={error} onRetry={refetch} />

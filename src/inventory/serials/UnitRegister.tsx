@@ -85,7 +85,7 @@ export default function UnitRegister() {
       <NoticeCard
         icon={Hash}
         title="Unit register"
-        text="Serial number tracking is not enabled for this company. Contact support to use the unit register."
+        text="Serial number tracking is not enabled for this company. Contact support to enable it."
       />
     )
   }

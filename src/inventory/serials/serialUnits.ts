@@ -1,6 +1,6 @@
-import { containing } from '@/catalogue/productChoices'
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
+import { contains } from '@/ui/dataTable/backendRows'
 
 /** Where a unit can be, in the order in which it is offered. */
 export const UNIT_STATUSES = [
@@ -28,12 +28,11 @@ const MOST_FOUND = 100
 export const foundUnits = (tenantId: string, text: string) => ({
   queryKey: ['stock_units', 'lookup', tenantId, text],
   queryFn: async () => {
-    const pattern = `"${containing(text).replace(/["\\]/g, '\\$&')}"`
     const { data } = await backendClient
       .from('stock_units')
       .select('id, serial_number, unit_number, status, received_at, product:products(name)')
       .eq('tenant_id', tenantId)
-      .or(`serial_number.ilike.${pattern},unit_number.ilike.${pattern}`)
+      .or([contains('serial_number', text), contains('unit_number', text)].join())
       .order('received_at', { ascending: false, nullsFirst: false })
       .order('id')
       .limit(MOST_FOUND)

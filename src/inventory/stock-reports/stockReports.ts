@@ -1,7 +1,7 @@
-import { containing } from '@/catalogue/productChoices'
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import { sastDateString, sastTimeString } from '@/shared/tradingDay'
+import { contains } from '@/ui/dataTable/backendRows'
 
 export interface BranchChoice {
   id: string
@@ -132,12 +132,11 @@ const SUGGESTIONS = 15
 
 /** Products that are no longer sold have a past, too. */
 export async function searchCardProducts(tenantId: string, text: string): Promise<CardProduct[]> {
-  const pattern = `"${containing(text).replace(/["\\]/g, '\\$&')}"`
   const { data } = await backendClient
     .from('products')
     .select('id, name, sku')
     .eq('customer_id', tenantId)
-    .or(`name.ilike.${pattern},sku.ilike.${pattern}`)
+    .or([contains('name', text), contains('sku', text)].join())
     .order('name')
     .order('id')
     .limit(SUGGESTIONS)

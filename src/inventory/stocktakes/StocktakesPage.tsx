@@ -6,9 +6,9 @@ import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { dateTime, day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
+import { NotHere } from '@/ui/record/NotHere'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
@@ -40,13 +40,7 @@ function Opened({ id, onClose }: { id: string; onClose: () => void }) {
   })
   if (data) return <OpenStocktake stocktake={data} onClose={onClose} />
   if (data === null) {
-    return (
-      <EmptyState
-        title="This stocktake is not here"
-        description="It was deleted, or it belongs to a place that isn’t yours."
-        action={{ label: 'All counts', onClick: onClose }}
-      />
-    )
+    return <NotHere name="stocktake" action={{ label: 'All counts', onClick: onClose }} />
   }
   return error ? (
     <LoadError what="The stocktake" error={error} onRetry={refetch} />

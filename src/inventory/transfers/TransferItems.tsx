@@ -10,10 +10,10 @@ import { LineUnits } from '@/inventory/lines/UnitPicks'
 import { figure } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { EmptyState } from '@/ui/EmptyState'
 import { Field } from '@/ui/Field'
 import { LoadError } from '@/ui/LoadError'
 import { NumberField } from '@/ui/NumberField'
+import { NotHere } from '@/ui/record/NotHere'
 import { useSave } from '@/ui/record/useSave'
 import { Skeleton } from '@/ui/Skeleton'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
@@ -56,12 +56,7 @@ export function TransferItems({ id, onClose }: TransferItemsProps) {
           )}
         </DialogHeader>
         {error && <LoadError what="The transfer" error={error} onRetry={refetch} />}
-        {transfer === null && (
-          <EmptyState
-            title="This transfer is not here"
-            description="It was deleted, or it belongs to a place that isn’t yours."
-          />
-        )}
+        {transfer === null && <NotHere name="transfer" />}
         {transfer === undefined && !error && <Skeleton className="m-6 h-24" />}
         {transfer && <Items key={transfer.id} transfer={transfer} onClose={onClose} />}
       </DialogContent>

@@ -61,7 +61,7 @@ export default function DeliveryOrders() {
   const [params, change] = useAddress()
   const shown = params.get('show') ?? 'all'
   const [isAdding, setAdding] = useState(false)
-  const [opened, open] = useState<string | null>(null)
+  const [openedId, open] = useState<string | null>(null)
   const [rejected, reject] = useState<ListedDelivery | null>(null)
   useTableNews(`delivery_orders-${branchId ?? 'all'}`, [
     { table: 'delivery_orders', filter: branchId && `branch_id=eq.${branchId}` },
@@ -72,6 +72,7 @@ export default function DeliveryOrders() {
     enabled: Boolean(tenantId || branchId),
     refetchInterval: READ_AGAIN_MS,
   })
+  const opened = data?.find(({ id }) => id === openedId)
   const columns = useMemo(
     (): DataColumn<ListedDelivery>[] => [
       ...COLUMNS,
@@ -112,7 +113,7 @@ export default function DeliveryOrders() {
           </Button>
         }
       />
-      <DeliveryDetails order={data?.find(({ id }) => id === opened) ?? null} onClose={() => open(null)} />
+      {opened && <DeliveryDetails order={opened} onClose={() => open(null)} />}
       <FormDialog open={isAdding} onClose={() => setAdding(false)}>
         <DeliveryOrderForm place={{ tenantId, branchId }} />
       </FormDialog>

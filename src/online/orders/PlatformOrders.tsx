@@ -6,6 +6,7 @@ import { callServerFunction } from '@/core/serverFunctions'
 import { useTableNews } from '@/core/useTableNews'
 import { counted } from '@/shared/counted'
 import { figure, money } from '@/shared/officeText'
+import { telephoneLink } from '@/shared/phone'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -118,7 +119,7 @@ function Order({ order, withBranch }: { order: PlatformOrder; withBranch: boolea
           <span className="font-semibold">{title}</span>
           {order.customer_phone && (
             <a
-              href={`tel:${order.customer_phone}`}
+              href={telephoneLink(order.customer_phone)}
               className="inline-flex items-center gap-1.5 hover:underline"
             >
               <Phone aria-hidden className="size-3.5 text-muted-foreground" />

@@ -1,7 +1,8 @@
+import { isEmailAddress } from '@/shared/emailAddress'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 import { type CentreFields, invokeAppOperations } from './appOperations'
-import { isEmailAddress, isHexColour, isWebAddress } from './settingRules'
+import { isHexColour, isWebAddress } from './settingRules'
 
 const optional = (isRight: (text: string) => boolean, message: string) =>
   z.string().check(z.refine((text) => !text.trim() || isRight(text.trim()), message))

@@ -2,5 +2,3 @@
 export const isWebAddress = (text: string) => /^https?:\/\/[^\s/]/i.test(text)
 
 export const isHexColour = (text: string) => /^#[\da-f]{6}$/i.test(text)
-
-export const isEmailAddress = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)

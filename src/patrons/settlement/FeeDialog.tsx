@@ -1,3 +1,4 @@
+import { isEmailAddress } from '@/shared/emailAddress'
 import { z } from '@/shared/zod'
 import { FormCheckbox, FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
@@ -8,7 +9,6 @@ import { useRecordForm } from '@/ui/record/useRecordForm'
 import { FormSection } from '@/ui/Section'
 import { Select } from '@/ui/Select'
 import { type CentreFields, invokeAppOperations } from '../app/appOperations'
-import { isEmailAddress } from '../app/settingRules'
 import type { Settlement } from './settlementFiles'
 
 const SCHEDULES = [

@@ -3,8 +3,7 @@ import { useState } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { dateTime } from '@/shared/officeText'
 import { type DataColumn, type DataFilter, DataTable, type RowOf } from '@/ui/DataTable'
-import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Facts } from '@/ui/Facts'
+import { RecordFacts } from '@/ui/RecordFacts'
 import { State } from '@/ui/State'
 import { RefreshButton } from './RefreshButton'
 
@@ -132,25 +131,18 @@ export default function OnboardingAudit({ embedded }: { embedded?: boolean }) {
 function EndingDialog({ ending, onClose }: { ending: Ending; onClose: () => void }) {
   const { user_email, customers, action, remaining_steps, source, created_at } = ending
   return (
-    <Dialog open onOpenChange={onClose}>
-      <DialogContent aria-describedby={undefined}>
-        <DialogHeader>
-          <DialogTitle>{nameOf(ending)}</DialogTitle>
-        </DialogHeader>
-        <DialogBody>
-          <Facts
-            facts={[
-              { label: 'Email', value: user_email ?? '—' },
-              { label: 'Company', value: customers?.name ?? '—' },
-              { label: 'Ended', value: <Action action={action} /> },
-              { label: 'When', value: dateTime(created_at) },
-              { label: 'Source', value: source ?? '—' },
-              { label: 'Steps', value: stepsOf(ending) },
-              { label: 'Skipped', value: remaining_steps?.join(', ') || '—' },
-            ]}
-          />
-        </DialogBody>
-      </DialogContent>
-    </Dialog>
+    <RecordFacts
+      title={nameOf(ending)}
+      onClose={onClose}
+      facts={[
+        { label: 'Email', value: user_email ?? '—' },
+        { label: 'Company', value: customers?.name ?? '—' },
+        { label: 'Ended', value: <Action action={action} /> },
+        { label: 'When', value: dateTime(created_at) },
+        { label: 'Source', value: source ?? '—' },
+        { label: 'Steps', value: stepsOf(ending) },
+        { label: 'Skipped', value: remaining_steps?.join(', ') || '—' },
+      ]}
+    />
   )
 }

@@ -3,12 +3,12 @@ import { count, dateTime, day } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { RecordFacts } from '@/ui/RecordFacts'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { CompanyLink } from './CompanyLink'
 import { LogBreachDialog } from './LogBreachDialog'
 import { type Breach, breachesOf, closeBreach, noteRegulatorTold } from './privacy'
-import { RecordFacts } from './RecordFacts'
 
 const isGrave = ({ severity }: Breach) => ['high', 'critical'].includes(severity)
 const affected = ({ data_subjects_affected }: Breach) =>

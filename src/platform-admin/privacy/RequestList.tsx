@@ -4,12 +4,12 @@ import { dateTime, day } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { RecordFacts } from '@/ui/RecordFacts'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { CompanyLink } from './CompanyLink'
 import { NewRequestDialog } from './NewRequestDialog'
 import { type DataRequest, decideRequest, mayBecome, REQUEST_TYPES, requestsOf } from './privacy'
-import { RecordFacts } from './RecordFacts'
 
 const isOpen = (request: DataRequest) => mayBecome(request, 'in_progress') || mayBecome(request, 'completed')
 const isLate = (request: DataRequest) => isOpen(request) && new Date(request.due_date) < new Date()

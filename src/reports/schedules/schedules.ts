@@ -1,6 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { callServerFunction } from '@/core/serverFunctions'
 import { counted } from '@/shared/counted'
+import { isEmailAddress } from '@/shared/emailAddress'
 import { z } from '@/shared/zod'
 import type { RowOf } from '@/ui/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
@@ -52,8 +53,7 @@ export const addressesIn = (text: string): string[] => [
   ),
 ]
 
-const EMAIL = /^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/
-const wrongIn = (text: string) => addressesIn(text).filter((address) => !EMAIL.test(address))
+const wrongIn = (text: string) => addressesIn(text).filter((address) => !isEmailAddress(address))
 
 export const onlyAddresses = z.refine<string>((text) => wrongIn(text).length === 0, {
   error: ({ input }) => `Invalid: ${wrongIn(String(input)).join(', ')}`,

@@ -1,13 +1,12 @@
 import type { PartialPlace } from '@/core/place'
 import { onDesktopOnlineChange, onDesktopShowToast, setPendingSyncBadge } from '@/core/shell/desktopBridge'
-import { getDeviceTrust } from '@/core/shell/deviceTrust'
 import { isDesktop } from '@/core/shell/platform'
 import { notify } from '@/ui/toast'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { pullSalesDelta } from '../history/pullSalesHistory'
 import { drainAll, isAnythingWaiting } from '../queue/drainAll'
 import { getOfflineSyncSummary } from '../queue/offlineQueue'
-import { readTerminalSession } from '../terminalSession'
+import { isTerminalDevice } from '../terminalSession'
 import { bootCatalogSyncDone, runBootCatalogSync } from './bootCatalogSync'
 import { ConnectionJudge, OFFLINE_FAILURE_THRESHOLD, probeBackendReachable } from './connectionState'
 import { syncAfterReconnect } from './reconnectSync'
@@ -47,7 +46,7 @@ let scope: PartialPlace = {}
  * Whose sales this device keeps a copy of. The office shows what waits here too, and a manager's phone has no use for two
  * weeks of sales.
  */
-const keptBranch = () => (readTerminalSession() || getDeviceTrust()?.terminalId ? scope.branchId : null)
+const keptBranch = () => (isTerminalDevice() ? scope.branchId : null)
 
 export async function refreshPendingCount(): Promise<void> {
   try {

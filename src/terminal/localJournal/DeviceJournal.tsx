@@ -1,6 +1,5 @@
 import { lazy, Suspense } from 'react'
-import { getDeviceTrust } from '@/core/shell/deviceTrust'
-import { readTerminalSession } from '../terminalSession'
+import { isTerminalDevice } from '../terminalSession'
 
 const LocalJournalPanel = lazy(async () => ({
   default: (await import('./LocalJournalPanel')).LocalJournalPanel,
@@ -8,7 +7,7 @@ const LocalJournalPanel = lazy(async () => ({
 
 /** For pages of the office. It compares what this device has sold, and an office's laptop has sold nothing. */
 export function DeviceJournal() {
-  if (!readTerminalSession() && !getDeviceTrust()?.terminalId) return null
+  if (!isTerminalDevice()) return null
   return (
     <Suspense>
       <LocalJournalPanel />

@@ -2,12 +2,12 @@ import { useQuery } from '@tanstack/react-query'
 import { Fragment, type ReactNode, useMemo, useRef } from 'react'
 import { capitalised } from '@/shared/capitals'
 import { DialogBody, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Skeleton } from '@/ui/Skeleton'
 import { FormDialog, type FormDialogProps } from './FormDialog'
 import { type RecordFrame, RecordFrameContext, useRecordFrame } from './frame'
+import { NotHere } from './NotHere'
 import { NEW, useOpenRecord } from './useOpenRecord'
 
 /** What the database says of a cut or mistyped id in an address. */
@@ -101,10 +101,7 @@ function Opened<Row>({
   if (data === null) {
     return (
       <Bare title={title}>
-        <EmptyState
-          title={`This ${name} is not here`}
-          description="It was deleted, or it belongs to a place that isn’t yours."
-        />
+        <NotHere name={name} />
       </Bare>
     )
   }

@@ -4,11 +4,12 @@ import { type Fact, Facts } from '@/ui/Facts'
 interface RecordFactsProps {
   title: string
   facts: readonly Fact[]
-  /** What a row of the list has no room for. */
-  text: string | null
+  /** Longer than a fact, such as a message. */
+  text?: string | null
   onClose: () => void
 }
 
+/** All that a row of a list says: lists cut long texts off, and phones have no room for most columns. */
 export function RecordFacts({ title, facts, text, onClose }: RecordFactsProps) {
   return (
     <Dialog open onOpenChange={(isOpen) => isOpen || onClose()}>
@@ -17,7 +18,7 @@ export function RecordFacts({ title, facts, text, onClose }: RecordFactsProps) {
           <DialogTitle>{title}</DialogTitle>
         </DialogHeader>
         <DialogBody>
-          <Facts className="select-text [&_dd]:wrap-anywhere" facts={facts} />
+          <Facts className="select-text [&_dd]:wrap-anywhere [&_dd]:whitespace-pre-line" facts={facts} />
           {text && <p className="wrap-anywhere mt-3 select-text whitespace-pre-wrap border-t pt-3">{text}</p>}
         </DialogBody>
       </DialogContent>

@@ -6,6 +6,7 @@ import { saveRow, updateExpected } from '@/core/writes'
 import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { ACTIVE_COLUMN } from '@/ui/dataTable/activeColumn'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { RecordDialog } from '@/ui/record/OpenedRecord'
@@ -13,7 +14,6 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
-import { State } from '@/ui/State'
 import { Textarea } from '@/ui/Textarea'
 import { useMayDecide } from '../permissions/useMayDecide'
 import { FranchiseeStores } from './FranchiseeStores'
@@ -24,15 +24,6 @@ const NAMED: DataColumn<Franchisee>[] = [
   { key: 'contact_email', header: 'Email', searchable: true, hideOnPhone: true },
   { key: 'contact_phone', header: 'Phone', searchable: 'phone', hideOnPhone: true },
 ]
-
-const STATUS: DataColumn<Franchisee> = {
-  key: 'is_active',
-  header: 'Status',
-  width: 100,
-  hideOnPhone: true,
-  value: ({ is_active }) => (is_active ? 'Active' : 'Inactive'),
-  cell: ({ is_active }) => <State>{is_active ? 'Active' : 'Inactive'}</State>,
-}
 
 const REFRESHED = ['franchisees']
 
@@ -79,7 +70,7 @@ function Franchisees({ tenantId }: { tenantId: string }) {
     <>
       <DataTable
         title="Franchisees"
-        columns={[...NAMED, branches, STATUS]}
+        columns={[...NAMED, branches, ACTIVE_COLUMN]}
         rows={data}
         error={error}
         onRetry={refetch}

@@ -7,10 +7,10 @@ import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { ACTIVE_COLUMN } from '@/ui/dataTable/activeColumn'
 import { RecordDialog } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
-import { State } from '@/ui/State'
 import { notify } from '@/ui/toast'
 import { PRODUCT_QUERIES } from '../products/products'
 import { useMenuLock } from '../products/useMenuLock'
@@ -40,13 +40,7 @@ const COLUMNS: DataColumn<ProductCategory>[] = [
     ),
   },
   { key: 'description', header: 'Description', hideOnPhone: true },
-  {
-    key: 'is_active',
-    header: 'Status',
-    width: 100,
-    value: ({ is_active }) => (is_active ? 'Active' : 'Inactive'),
-    cell: ({ is_active }) => <State>{is_active ? 'Active' : 'Inactive'}</State>,
-  },
+  { ...ACTIVE_COLUMN, hideOnPhone: false },
 ]
 
 /** Products carry their category's name along, and lists of products show it. */

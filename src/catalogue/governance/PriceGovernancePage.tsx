@@ -8,6 +8,7 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { DateField } from '@/ui/DateField'
+import { ACTIVE_COLUMN } from '@/ui/dataTable/activeColumn'
 import { FormCheckbox, FormField } from '@/ui/Form'
 import { NumberField } from '@/ui/NumberField'
 import { PageHeader } from '@/ui/PageHeader'
@@ -16,7 +17,6 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
-import { State } from '@/ui/State'
 import { ONLY_ON_RECORD } from './onlyOnRecord'
 import {
   createPricePolicy,
@@ -56,14 +56,7 @@ const COLUMNS: DataColumn<PricePolicy>[] = [
     hideOnPhone: 'entirely',
     value: ({ requires_approval }) => (requires_approval ? 'Required' : 'No'),
   },
-  {
-    key: 'is_active',
-    header: 'Status',
-    width: 100,
-    hideOnPhone: true,
-    value: ({ is_active }) => (is_active ? 'Active' : 'Inactive'),
-    cell: ({ is_active }) => <State>{is_active ? 'Active' : 'Inactive'}</State>,
-  },
+  ACTIVE_COLUMN,
 ]
 
 const REFRESHED = ['price_policies']

@@ -7,10 +7,10 @@ import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { ACTIVE_COLUMN } from '@/ui/dataTable/activeColumn'
 import { RecordDialog } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
-import { State } from '@/ui/State'
 import { notify } from '@/ui/toast'
 import { PriceLevelForm } from './PriceLevelForm'
 import { countMembers, type PriceLevel, priceLevelsQuery, readPriceLevel } from './priceLevels'
@@ -37,14 +37,7 @@ const COLUMNS: DataColumn<PriceLevel>[] = [
     hideOnPhone: 'entirely',
     value: ({ is_default }) => (is_default ? 'Yes' : '—'),
   },
-  {
-    key: 'is_active',
-    header: 'Status',
-    width: 100,
-    hideOnPhone: true,
-    value: ({ is_active }) => (is_active ? 'Active' : 'Inactive'),
-    cell: ({ is_active }) => <State>{is_active ? 'Active' : 'Inactive'}</State>,
-  },
+  ACTIVE_COLUMN,
 ]
 
 const REFRESHED = ['price_levels']

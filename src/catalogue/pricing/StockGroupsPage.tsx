@@ -7,6 +7,7 @@ import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { ACTIVE_COLUMN } from '@/ui/dataTable/activeColumn'
 import { FormField, FormSwitch } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { RecordDialog } from '@/ui/record/OpenedRecord'
@@ -14,7 +15,6 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
-import { State } from '@/ui/State'
 import { PRODUCT_QUERIES } from '../products/products'
 import { useMenuLock } from '../products/useMenuLock'
 import { ProductTicks } from './ProductTicks'
@@ -43,14 +43,7 @@ const COLUMNS: DataColumn<ListedStockGroup>[] = [
     width: 110,
     cell: ({ product_count }) => count(product_count),
   },
-  {
-    key: 'is_active',
-    header: 'Status',
-    width: 100,
-    hideOnPhone: true,
-    value: ({ is_active }) => (is_active ? 'Active' : 'Inactive'),
-    cell: ({ is_active }) => <State>{is_active ? 'Active' : 'Inactive'}</State>,
-  },
+  ACTIVE_COLUMN,
 ]
 
 const REFRESHED = ['product_groups', ...PRODUCT_QUERIES]

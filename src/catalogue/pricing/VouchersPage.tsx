@@ -9,6 +9,7 @@ import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
 import { DateField } from '@/ui/DateField'
+import { ACTIVE_COLUMN } from '@/ui/dataTable/activeColumn'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { NumberField } from '@/ui/NumberField'
@@ -17,7 +18,6 @@ import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Select } from '@/ui/Select'
-import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { Textarea } from '@/ui/Textarea'
 import { notify } from '@/ui/toast'
@@ -41,14 +41,7 @@ type Redemption = RowOf<ReturnType<typeof redemptionsOf>>
 const period = (from: string | null, until: string | null) =>
   [day(from), until && day(until)].filter(Boolean).join(' — ')
 
-const STATUS = {
-  key: 'is_active',
-  header: 'Status',
-  width: 100,
-  hideOnPhone: true,
-  sortable: false,
-  cell: ({ is_active }: { is_active: boolean }) => <State>{is_active ? 'Active' : 'Inactive'}</State>,
-} as const
+const STATUS = { ...ACTIVE_COLUMN, sortable: false }
 
 const VOUCHERS: DataColumn<Voucher>[] = [
   { key: 'code', header: 'Code', searchable: true, sortable: false, width: 160 },

@@ -3,6 +3,7 @@ import { readHsl, writeHsl } from '@/core/portal/readableColours'
 import { readActiveTheme } from '@/core/portal/tenantTheme'
 import { type Row, readRow, saveRow } from '@/core/writes'
 import { isDrawable } from '@/printing/designer/receiptLogo'
+import { extensionOf } from '@/shared/files'
 import { newId } from '@/shared/ids'
 import { z } from '@/shared/zod'
 import { toStored } from '@/ui/record/formValues'
@@ -134,7 +135,7 @@ export async function logoFault(file: File): Promise<string | null> {
 
 /** Each logo has an address of its own: tills keep the pictures that they have read. */
 async function uploadTenantLogo(tenantId: string, file: File): Promise<string> {
-  const path = `customer-logos/${tenantId}/logo-${Date.now()}.${file.name.split('.').at(-1)}`
+  const path = `customer-logos/${tenantId}/logo-${Date.now()}.${extensionOf(file.name, 'png')}`
   const bucket = backendClient.storage.from('public')
   const { error } = await bucket.upload(path, file, { upsert: true, contentType: file.type })
   if (error) throw error

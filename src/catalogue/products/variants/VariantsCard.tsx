@@ -2,8 +2,8 @@ import { useMemo } from 'react'
 import { deleteRow } from '@/core/writes'
 import { confirm } from '@/ui/confirm'
 import type { DataColumn } from '@/ui/DataTable'
+import { ACTIVE_COLUMN } from '@/ui/dataTable/activeColumn'
 import { useSave } from '@/ui/record/useSave'
-import { State } from '@/ui/State'
 import { OwnRows } from '../OwnRows'
 import type { StockCardTabProps } from '../stockCardTabs'
 import { useTillPrice } from '../useTillPrice'
@@ -25,14 +25,7 @@ const columnsAt = (price: number): DataColumn<ProductVariant>[] => [
     cell: (variant) => variantPriceText(price, variant.price_adjustment),
   },
   { key: 'stock_quantity', header: 'Stock', numeric: true, width: 74, hideOnPhone: 'entirely' },
-  {
-    key: 'is_active',
-    header: 'Status',
-    width: 80,
-    hideOnPhone: true,
-    value: ({ is_active }) => (is_active ? 'Active' : 'Inactive'),
-    cell: ({ is_active }) => <State>{is_active ? 'Active' : 'Inactive'}</State>,
-  },
+  { ...ACTIVE_COLUMN, width: 80 },
 ]
 
 const REFRESHED = ['product_variants', 'products']

@@ -6,13 +6,13 @@ import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { DateField } from '@/ui/DateField'
+import { ACTIVE_COLUMN } from '@/ui/dataTable/activeColumn'
 import { FormCheckbox, FormField } from '@/ui/Form'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
-import { State } from '@/ui/State'
 import type { GovernanceListProps } from './RecipeGovernancePage'
 import {
   deletePolicy,
@@ -74,13 +74,7 @@ const COLUMNS: DataColumn<RecipePolicy>[] = [
     hideOnPhone: 'entirely',
     cell: ({ effective_from, effective_until }) => periodText(effective_from, effective_until),
   },
-  {
-    key: 'is_active',
-    header: 'Status',
-    width: 100,
-    value: ({ is_active }) => (is_active ? 'Active' : 'Inactive'),
-    cell: ({ is_active }) => <State>{is_active ? 'Active' : 'Inactive'}</State>,
-  },
+  { ...ACTIVE_COLUMN, hideOnPhone: false },
 ]
 
 const REFRESHED = ['recipe_policies']

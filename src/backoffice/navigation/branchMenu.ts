@@ -13,7 +13,7 @@ import {
   Wrench,
 } from 'lucide-react'
 import { tabPath } from '../tabs/officePage'
-import { menuOf, partsOf } from './navMenu'
+import { menuOf, partsOf, SELF_SERVICE } from './navMenu'
 
 const KITCHEN = { requiresOption: 'pos.send_to_kitchen' } as const
 
@@ -128,15 +128,7 @@ export const BRANCH_NAV_MENU = menuOf('branch', [
     label: 'HR & Payroll',
     icon: Users,
     path: tabPath('hr'),
-    items: [
-      ...partsOf('branch', 'hr'),
-      {
-        title: 'Self-Service Portal',
-        path: '/employee-portal',
-        icon: Users,
-        words: 'payslip leave hours timesheet employee',
-      },
-    ],
+    items: [...partsOf('branch', 'hr'), SELF_SERVICE],
   },
   { label: 'Finance', flat: true, items: ['finance'] },
   { label: 'Reports', flat: true, items: ['reports'] },

@@ -13,7 +13,7 @@ import {
   Zap,
 } from 'lucide-react'
 import { tabPath } from '../tabs/officePage'
-import { menuOf, partsOf } from './navMenu'
+import { menuOf, partsOf, SELF_SERVICE } from './navMenu'
 
 export const CUSTOMER_NAV_MENU = menuOf('customer', [
   { label: 'Quick Access', flat: true, items: ['overview'] },
@@ -105,15 +105,7 @@ export const CUSTOMER_NAV_MENU = menuOf('customer', [
     label: 'HR & Payroll',
     icon: Users,
     path: tabPath('hr'),
-    items: [
-      ...partsOf('customer', 'hr'),
-      {
-        title: 'Self-Service Portal',
-        path: '/employee-portal',
-        icon: Users,
-        words: 'payslip leave hours timesheet employee',
-      },
-    ],
+    items: [...partsOf('customer', 'hr'), SELF_SERVICE],
   },
   { label: 'Finance', flat: true, items: ['finance'] },
   { label: 'Reports', flat: true, items: ['reports'] },

@@ -1,4 +1,4 @@
-import { LayoutDashboard, type LucideIcon } from 'lucide-react'
+import { LayoutDashboard, type LucideIcon, Users } from 'lucide-react'
 import type { CompanyOptionKey } from '../options/companyOptionsRegistry'
 import type { PermissionKey } from '../permissions/permissionCatalogue'
 import { type PagePart, type PortalKind, tabPath } from '../tabs/officePage'
@@ -66,3 +66,10 @@ export const partsOf = (portal: PortalKind, key: string): readonly NavMenuItem[]
     path: tabPath(`${key}&${part.query}`),
     part,
   }))
+
+export const SELF_SERVICE: NavMenuItem = {
+  title: 'Self-Service Portal',
+  path: '/employee-portal',
+  icon: Users,
+  words: 'payslip leave hours timesheet employee',
+}

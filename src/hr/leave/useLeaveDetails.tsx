@@ -1,7 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { day } from '@/shared/officeText'
-import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Facts } from '@/ui/Facts'
+import { RecordFacts } from '@/ui/RecordFacts'
 import { employeeName } from '../employees/employees'
 import { LEAVE_STATE } from './leaveColumns'
 import type { LeaveRequest, OwnRequest } from './leaveRequests'
@@ -16,15 +15,8 @@ interface LeaveDetails {
 /** One request whole, with what a list has no room for: why somebody asked, and why it was refused. */
 export function useLeaveDetails(): LeaveDetails {
   const [request, open] = useState<AnyRequest | null>(null)
-  const dialog = (
-    <Dialog open={request !== null} onOpenChange={(isOpen) => isOpen || open(null)}>
-      <DialogContent aria-describedby={undefined}>
-        <DialogHeader>
-          <DialogTitle>{request?.type?.name ?? 'Leave'}</DialogTitle>
-        </DialogHeader>
-        <DialogBody>{request && <Facts facts={factsOf(request)} />}</DialogBody>
-      </DialogContent>
-    </Dialog>
+  const dialog = request && (
+    <RecordFacts title={request.type?.name ?? 'Leave'} facts={factsOf(request)} onClose={() => open(null)} />
   )
   return { open, dialog }
 }

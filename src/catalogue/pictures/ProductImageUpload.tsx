@@ -20,7 +20,7 @@ export interface ProductImageUploadProps {
 }
 
 /** In a form that may only be read, a closed button would look like the others. */
-const NOT_TO_READ = 'in-[fieldset:disabled]:hidden'
+const HIDDEN_FROM_READERS = 'in-disabled:hidden'
 
 const failed = (description: string) => notify.error('Error', { description })
 const done = (description: string) => notify.success('Success', { description })
@@ -80,7 +80,7 @@ export function ProductImageUpload(props: ProductImageUploadProps) {
               }
         }
       />
-      <div className={cn('grid min-w-0 justify-items-start gap-2', NOT_TO_READ)}>
+      <div className={cn('grid min-w-0 justify-items-start gap-2', HIDDEN_FROM_READERS)}>
         <input
           ref={chooser}
           type="file"
@@ -150,7 +150,7 @@ function Preview({ url, onRemove }: { url: string | null; onRemove?: () => void 
           variant="destructive"
           size="icon"
           aria-label="Remove image"
-          className={cn('touch-area absolute -top-2 -right-2 size-7 rounded-full', NOT_TO_READ)}
+          className={cn('touch-area absolute -top-2 -right-2 size-7 rounded-full', HIDDEN_FROM_READERS)}
           onClick={onRemove}
         >
           <X />

@@ -231,7 +231,7 @@ $$;
 -- The sums of such a list, for the search, the branches, the person and the kind of receipt that it is narrowed to.
 create function internal.report_sales_summary(_scope internal.report_scope) returns jsonb
 language sql stable set search_path = public as $$
-  with search as (
+  with search as materialized (
     select '%' || regexp_replace(trim((_scope).options ->> 'search'), '([\\%_])', '\\\1', 'g') || '%' as text
   ), found as (
     select

@@ -7,8 +7,8 @@ export default serverFunction({
   input: z.object({ schedule_id: z.uuid(), force: z.literal(true) }),
   async run({ sql, input }) {
     const { rows } = await sql.query(
-      `insert into bi_report_schedule_runs (schedule_id, customer_id, report_key, triggered_by)
-       select id, customer_id, report_key, 'manual' from bi_report_schedules
+      `insert into bi_report_schedule_runs (schedule_id, customer_id, branch_id, report_key, triggered_by)
+       select id, customer_id, branch_id, report_key, 'manual' from bi_report_schedules
        where id = $1 and case
          when branch_id is null then customer_id = any (access.tenants('office', '{view_analytics}'))
          else branch_id = any (access.branches('manager', '{view_analytics}'))

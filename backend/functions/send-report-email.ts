@@ -22,11 +22,14 @@ export default serverFunction({
   async run({ sql, caller, input, sendEmail }) {
     const { to, reportTitle, pdfBase64 } = input
     if (!pdfBase64.startsWith('JVBERi')) throw new Refusal('This is no PDF.')
-    const { rows } = await sql.query<{ email: string; tenantId: string | null }>(
-      `select email, (
-         select tenant from unnest(access.tenants('manager', '{view_analytics}')) as tenant
-         where tenant = coalesce($2, tenant) limit 1) as "tenantId"
-       from profiles where id = $1`,
+    const { rows } = await sql.query<{ email: string; tenantId: string | null; branchId: string | null }>(
+      `select email, tenant as "tenantId", (
+         -- Whoever works for single stores writes for one of these, and the others needn't know to whom.
+         select id from branches where customer_id = tenant and tenant <> all (access.tenants('office', '{view_analytics}'))
+           and id = any (access.branches('manager', '{view_analytics}')) order by id limit 1) as "branchId"
+       from profiles left join unnest(access.tenants('manager', '{view_analytics}')) as tenant
+         on tenant = coalesce($2, tenant)
+       where profiles.id = $1 limit 1`,
       [caller.userId, input.tenantId ?? null],
     )
     const [person] = rows
@@ -50,9 +53,9 @@ export default serverFunction({
       ],
     })
     await sql.query(
-      `insert into email_audit_log (tenant_id, recipient_email, template_name, subject, status)
-       values ($1, $2, 'report-email', $3, 'sent')`,
-      [person.tenantId, to.toLowerCase(), subject],
+      `insert into email_audit_log (tenant_id, branch_id, recipient_email, template_name, subject, status)
+       values ($1, $2, $3, 'report-email', $4, 'sent')`,
+      [person.tenantId, person.branchId, to.toLowerCase(), subject],
     )
     return { ok: true }
   },

@@ -112,6 +112,39 @@ it('shows what its maker may see, and nothing once he has left', async () => {
   expect(await rows('select last_status from bi_report_schedules')).toEqual([{ last_status: 'failed' }])
 })
 
+it("names to a store who gets its reports and the company's, and nobody who gets those of other stores", async () => {
+  const { customer_admin: owner, branch_manager: manager } = tenant.people
+  const [airport] = await rows<{ id: string }>(
+    `insert into branches (customer_id, name, code) values ($1, 'Airport', 'AIR') returning id`,
+    tenant.id,
+  )
+  await schedule(owner.id, ['all@one.test'])
+  await schedule(owner.id, ['airport@one.test'], { branch_id: airport!.id })
+  await schedule(manager.id, ['other@one.test'], { branch_id: tenant.branchId })
+  await send()
+  const byHand = { to: 'friend@one.test', reportTitle: 'Tenders', pdfBase64: 'JVBERi0x' }
+  const { data } = await (await clientFor(backend, manager)).functions.invoke('send-report-email', {
+    body: byHand,
+  })
+  expect(data).toEqual({ ok: true })
+
+  const seenBy = async (role: string, branchId: string | null) => {
+    const client = await clientFor(backend, await newPerson(backend, role, { tenantId: tenant.id, branchId }))
+    const runs = await client.from('bi_report_schedule_runs').select('recipients').throwOnError()
+    const log = await client.from('email_audit_log').select('recipient_email').throwOnError()
+    return {
+      runs: runs.data.flatMap(({ recipients }) => recipients).sort(),
+      log: log.data.map(({ recipient_email }) => recipient_email).sort(),
+    }
+  }
+  const seen = ['airport@one.test', 'all@one.test']
+  expect(await seenBy('franchisee_admin', airport!.id)).toEqual({ runs: seen, log: seen })
+  expect(await seenBy('customer_admin', null)).toEqual({
+    runs: [...seen, 'other@one.test'],
+    log: [...seen, 'friend@one.test', 'other@one.test'],
+  })
+})
+
 it('does without a group that was deleted, and says so where nobody is left', async () => {
   const { customer_admin } = tenant.people
   const [group] = await rows<{ id: string }>(

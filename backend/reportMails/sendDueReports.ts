@@ -59,8 +59,8 @@ async function noteDueRuns(db: Database, now: Date): Promise<void> {
     }
     if (!due) continue
     await db.query(
-      `insert into bi_report_schedule_runs (schedule_id, customer_id, report_key, due_at, triggered_by)
-       select id, customer_id, report_key, $2, 'schedule' from bi_report_schedules where id = $1
+      `insert into bi_report_schedule_runs (schedule_id, customer_id, branch_id, report_key, due_at, triggered_by)
+       select id, customer_id, branch_id, report_key, $2, 'schedule' from bi_report_schedules where id = $1
        on conflict do nothing`,
       [schedule.id, due.toISOString()],
     )
@@ -275,10 +275,12 @@ async function sendTo(db: Database, run: Run, order: Order, address: string, let
       result = { status: 'failed', error: (error as Error).message }
     }
     await sql.query(
-      `insert into email_audit_log (tenant_id, recipient_email, template_name, subject, status, resend_id, error_message)
-       values ($1, $2, 'report-email', $3, $4, $5, $6)`,
+      `insert into email_audit_log
+         (tenant_id, branch_id, recipient_email, template_name, subject, status, resend_id, error_message)
+       values ($1, $2, $3, 'report-email', $4, $5, $6, $7)`,
       [
         order.customerId,
+        order.branchId,
         address,
         letter.subject,
         result.status,

@@ -328,6 +328,7 @@ export type Database = {
       ]>
       bi_report_schedule_runs: Table<{
         audited_at: string | null
+        branch_id: string | null
         claimed_at: string | null
         customer_id: string
         due_at: string
@@ -343,6 +344,7 @@ export type Database = {
         status: string
         triggered_by: string | null
       }, 'customer_id' | 'report_key', never, [
+        Link<'bi_report_schedule_runs_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'bi_report_schedule_runs_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
         Link<'bi_report_schedule_runs_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
         Link<'bi_report_schedule_runs_schedule_id_fkey', ['schedule_id'], 'bi_report_schedules', ['id']>,
@@ -1515,6 +1517,7 @@ export type Database = {
         Link<'dsar_requests_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]>
       email_audit_log: Table<{
+        branch_id: string | null
         created_at: string
         error_message: string | null
         id: string
@@ -1527,6 +1530,7 @@ export type Database = {
         template_name: string | null
         tenant_id: string | null
       }, never, never, [
+        Link<'email_audit_log_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'email_audit_log_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'email_audit_log_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
       ]>

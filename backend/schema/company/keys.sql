@@ -169,7 +169,9 @@ create index on bi_report_schedules (user_id);
 
 alter table bi_report_schedule_runs
   add foreign key (schedule_id) references bi_report_schedules on delete set null,
-  add foreign key (customer_id) references customers on delete cascade;
+  add foreign key (customer_id) references customers on delete cascade,
+  add foreign key (branch_id) references branches on delete cascade;
+create index on bi_report_schedule_runs (branch_id);
 create index on bi_report_schedule_runs (due_at) where status = 'running';
 create index on bi_report_schedule_runs (finished_at) where audited_at is null;
 create index on bi_report_schedule_runs (customer_id, started_at);

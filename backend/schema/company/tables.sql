@@ -507,6 +507,7 @@ create table bi_report_schedule_runs (
   id uuid primary key default gen_random_uuid(),
   schedule_id uuid,
   customer_id uuid not null,
+  branch_id uuid,
   report_key text not null,
   -- When it was to go out. Each time gives one run.
   due_at timestamptz not null default now(),

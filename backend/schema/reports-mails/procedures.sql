@@ -1,11 +1,12 @@
 -- Mails of scheduled reports that a run calls sent and the mail service has never confirmed, for the companies that the caller
--- manages.
+-- manages, and there for the stores.
 create function bi_report_audit_gaps(p_hours integer, p_customer_id uuid default null)
 returns table (run_id uuid, recipient_email text, message_id text)
 language sql stable security definer set search_path = public as $$
   select run.id, result ->> 'email', result ->> 'message_id'
   from bi_report_schedule_runs as run, jsonb_array_elements(recipient_results) as result
   where run.customer_id = any (access.tenants('manager', '{view_analytics}'))
+    and (run.branch_id is null or run.branch_id = any (access.branches('manager', '{view_analytics}')))
     and (p_customer_id is null or run.customer_id = p_customer_id)
     and started_at > now() - make_interval(hours => p_hours)
     and result ->> 'status' = 'sent'

@@ -118,7 +118,10 @@ create index on breach_notifications (reported_by);
 alter table data_retention_policies add foreign key (tenant_id) references customers on delete cascade;
 create index on data_retention_policies (tenant_id, table_name);
 
-alter table email_audit_log add foreign key (tenant_id) references customers on delete set null;
+alter table email_audit_log
+  add foreign key (tenant_id) references customers on delete set null,
+  add foreign key (branch_id) references branches on delete set null;
+create index on email_audit_log (branch_id);
 create index on email_audit_log (created_at desc);
 create index on email_audit_log (tenant_id, created_at desc);
 create index on email_audit_log (recipient_email, created_at desc);

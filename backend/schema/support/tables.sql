@@ -347,6 +347,7 @@ create table cookie_consent_log (
 create table email_audit_log (
   id uuid primary key default gen_random_uuid(),
   tenant_id uuid,
+  branch_id uuid,
   recipient_email text,
   template_name text,
   subject text,

@@ -52,7 +52,7 @@ export interface FoundSale
  */
 export default terminalAction({
   fields: z.object({
-    text: z.string().trim().nullish(),
+    text: z.string().trim().max(200).nullish(),
     amount: z.number().nullish(),
     from: z.iso.datetime({ offset: true }).nullish(),
     to: z.iso.datetime({ offset: true }).nullish(),

@@ -232,7 +232,7 @@ $$;
 create function internal.report_sales_summary(_scope internal.report_scope) returns jsonb
 language sql stable set search_path = public as $$
   with search as materialized (
-    select '%' || regexp_replace(trim((_scope).options ->> 'search'), '([\\%_])', '\\\1', 'g') || '%' as text
+    select '%' || regexp_replace(left(trim((_scope).options ->> 'search'), 200), '([\\%_])', '\\\1', 'g') || '%' as text
   ), found as (
     select
       id, trading_date, coalesce(order_type, '') as type, coalesce(payment_method, '') as method, tip_amount as tip,

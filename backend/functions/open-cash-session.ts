@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { serverFunction } from './runtime/define'
+import { refusalOf } from './runtime/refusalOf'
 import { placeOf } from './runtime/terminals'
 import { openCashSession, pastSession } from './sync-terminal-data/cashSession'
 
@@ -18,6 +19,10 @@ export default serverFunction({
   async run({ input, ...call }) {
     const { branchId, terminalId = null, ...session } = input
     const place = await placeOf(call, { branchId })
-    return { ok: true, ...(await openCashSession(call.sql, place, { ...session, terminalId })) }
+    try {
+      return { ok: true, ...(await openCashSession(call.sql, place, { ...session, terminalId })) }
+    } catch (error) {
+      throw refusalOf(error)
+    }
   },
 })

@@ -6465,6 +6465,7 @@ export type Database = {
         branch_id: string | null
         created_at: string | null
         id: string | null
+        is_sandbox: boolean | null
         kind: string | null
         order_number: string | null
         reason: string | null

@@ -287,9 +287,16 @@ end $$;
 create trigger decide_request after insert on approval_actions
   for each row execute function decide_request();
 
--- Does a store count in the figures of its company? One that is there for trying things doesn't, except where the whole company is.
+-- Does a store count in the figures of its company? One that is there for trying things doesn't, except where the whole company
+-- is. A store that trades stays what it is while somebody tries things there.
 create function internal.counts_in_figures(_branch branches) returns boolean
 language sql stable set search_path = public as $$
-  select not _branch.is_sandbox
+  select (not _branch.is_sandbox or exists (select from sales where branch_id = _branch.id and not is_sandbox))
     and (not _branch.is_demo or exists (select from customers where id = _branch.customer_id and is_demo))
+$$;
+
+-- Test sales show where a store is looked at by itself, and count nowhere beside other stores.
+create function internal.counts_among(_is_sandbox boolean, _branch_ids uuid[]) returns boolean
+language sql immutable parallel safe as $$
+  select not _is_sandbox or cardinality(_branch_ids) = 1
 $$;

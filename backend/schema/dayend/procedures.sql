@@ -86,6 +86,7 @@ begin
       and payment_status = 'completed'
       and order_status = 'completed'
       and not is_historical
+      and internal.counts_among(is_sandbox, _branch_ids)
       and id <> all (_uncounted)
   -- A busy month of a company is a million sales, and a few hundred of these.
   ), methods as materialized (

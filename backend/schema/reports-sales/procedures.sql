@@ -13,6 +13,7 @@ language sql stable set search_path = public as $$
       count(*) filter (where kind = 'Refund') as refunds_count
     from sale_reductions
     where branch_id = any ((_scope).branch_ids) and trading_date between (_scope).first_day and (_scope).last_day
+      and internal.counts_among(is_sandbox, (_scope).branch_ids)
       and kind <> 'Discount'
     group by 1
   )
@@ -56,6 +57,7 @@ language sql stable set search_path = public as $$
     select kind, coalesce(nullif(trim(reason), ''), 'No reason') as reason, count(*) as count, sum(amount) as amount
     from sale_reductions
     where branch_id = any ((_scope).branch_ids) and trading_date between (_scope).first_day and (_scope).last_day
+      and internal.counts_among(is_sandbox, (_scope).branch_ids)
     group by 1, 2) as reduced
 $$;
 

@@ -101,6 +101,7 @@ language sql stable set search_path = public as $$
       count(*) filter (where kind = 'Refund') as refunds
     from sale_reductions
     where branch_id = any ((_scope).branch_ids) and trading_date between (_scope).first_day and (_scope).last_day
+      and internal.counts_among(is_sandbox, (_scope).branch_ids)
     group by 1
   )
   select jsonb_agg(jsonb_build_object(

@@ -366,6 +366,8 @@ begin
     order by credit.amount desc nulls last
     limit 1;
   end if;
+  -- Tills say it with the discount.
+  _given.discount_reason := coalesce(_given.discount_reason, _item -> 'discount' ->> 'reason');
   _given.user_id := internal.known_person(_given.user_id, _tenant_id);
   _given.waiter_id := internal.known_person(_given.waiter_id, _tenant_id);
   _given.hdc_activated_by := internal.known_person(_given.hdc_activated_by, _tenant_id);
@@ -636,6 +638,7 @@ language sql stable as $$
   select * from public.sales
   where branch_id = any (_branch_ids) and trading_date between _from and _to
     and payment_status = 'completed' and order_status = 'completed' and not is_historical
+    and internal.counts_among(is_sandbox, _branch_ids)
 $$;
 
 -- How much of its product a line has sold. What came back has a price below zero, and a quantity above it.

@@ -69,6 +69,9 @@ it('gives each branch the figures of its day end, with a sale after midnight, a 
   await sell(-50)
   await sell(500, { status: 'voided' })
   await sell(70.2, { branch: second, type: 'takeaway' })
+  // It has traded before somebody tries things there.
+  await sql('update branches set is_sandbox = true where id = $1', second)
+  await sell(500, { branch: second })
   const [closure] = await sql(
     'insert into day_end_closures (branch_id, trading_date, closed_at) values ($1, $2, $3) returning id',
     ...[company.branchId, yesterday, `${yesterday}T22:00:00+02:00`],

@@ -13,7 +13,13 @@ export async function loadFranchiseCounts(tenantId: string): Promise<FranchiseCo
   const [branches, users, sales, products] = await Promise.all([
     backendClient.from('branches').select('id', COUNT).eq('customer_id', tenantId),
     backendClient.from('user_assignments').select('user_id', COUNT).eq('customer_id', tenantId),
-    backendClient.from('sales').select('id, branches!inner()', COUNT).eq('branches.customer_id', tenantId),
+    backendClient
+      .from('sales')
+      .select('id, branches!inner()', COUNT)
+      .eq('branches.customer_id', tenantId)
+      // An open table isn't sold yet, and what was voided never was.
+      .eq('payment_status', 'completed')
+      .eq('is_sandbox', false),
     backendClient.from('products').select('id', COUNT).eq('customer_id', tenantId).eq('is_active', true),
   ])
   for (const { error } of [branches, users, sales, products]) {

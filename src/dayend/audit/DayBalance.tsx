@@ -3,6 +3,7 @@ import { useNavigate } from 'react-router'
 import { tabPath } from '@/backoffice/tabs/officePage'
 import { pathAt } from '@/core/portal/addressedPlace'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { counted } from '@/shared/counted'
 import { count, day, money } from '@/shared/officeText'
 import type { TradingDate } from '@/shared/tradingDay'
 import { Alert } from '@/ui/Alert'
@@ -70,7 +71,7 @@ function Figures({ row }: { row: DailyBalance }) {
           <th scope="row" className="text-left font-semibold">
             Sales
             <span className="block font-normal text-muted-foreground text-xs">
-              {salesText(row.sales_count)}
+              {counted(row.sales_count, 'receipt')}
             </span>
           </th>
           <td className="text-right tabular-nums">{money(row.sales_total)}</td>

@@ -174,4 +174,4 @@ export function postedText({ posted, failed, reason }: Posted): string {
 
 /** A day in a sentence, for who can't see the calendar. */
 export const dayText = (row: DailyBalance): string =>
-  `${day(row.trading_date)}, ${money(row.sales_total)}, ${salesText(row.sales_count)}, ${row.overall_ok ? 'balanced' : 'needs attention'}`
+  `${day(row.trading_date)}, ${money(row.sales_total)}, ${plural(row.sales_count, 'receipt')}, ${row.overall_ok ? 'balanced' : 'needs attention'}`

@@ -115,7 +115,11 @@ function Takings({ today }: { today: BranchToday }) {
     total > 0 ? `${Math.round((part / total) * 100)}% of sales` : 'No sales yet'
   return (
     <FigureRow>
-      <Figure label="Transactions" value={count(number)} note={dayLabel(today.trading_date)} />
+      <Figure
+        label="Transactions"
+        value={count(number)}
+        note={`${dayLabel(today.trading_date)}, refunds apart`}
+      />
       <Figure
         label="Total Sales"
         value={money(total)}

@@ -52,6 +52,9 @@ export function DebtorsPanel({
           },
         ]}
       />
+      <p className="text-pretty text-muted-foreground">
+        What clients owe. Account 1300 also holds what members owe on their patron accounts.
+      </p>
       <TabbedSections
         value={tab}
         onValueChange={setTab}

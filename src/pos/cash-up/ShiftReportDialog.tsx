@@ -166,6 +166,13 @@ function ShiftSummary({ report }: { report: ShiftReport }) {
         {methods.other.count > 0 && (
           <Row name="Other" note={methods.other.count} amount={formatMoney(methods.other.total)} />
         )}
+        {drawer.cardTips > 0 && (
+          <Row
+            name="Card Tips"
+            note="On top, as the card machine counts them"
+            amount={formatMoney(drawer.cardTips)}
+          />
+        )}
         {drawer.discount > 0 && <Row name="Total Discounts" amount={`-${formatMoney(drawer.discount)}`} />}
         {refunds.count > 0 && (
           <Row name={`Refunds (${refunds.count})`} amount={`-${formatMoney(refunds.total)}`} />

@@ -42,6 +42,7 @@ function partsOf({ drawer, methods, refunds, products }: ShiftReport): SlipRow[]
       [`Card (${methods.card.count})`, formatMoney(methods.card.total)],
       [`Split (${methods.split.count})`, methods.split.count ? formatMoney(methods.split.total) : null],
       [`Other (${methods.other.count})`, methods.other.count ? formatMoney(methods.other.total) : null],
+      ['Card Tips, on top', drawer.cardTips ? formatMoney(drawer.cardTips) : null],
       ['Discounts', drawer.discount ? `-${formatMoney(drawer.discount)}` : null],
       [`Refunds (${refunds.count})`, refunds.count ? `-${formatMoney(refunds.total)}` : null],
     ],

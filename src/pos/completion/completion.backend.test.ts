@@ -198,7 +198,7 @@ const stored = (clientSaleId: string) =>
         from sale_items where sale_id = s.id) as items,
        (select jsonb_agg(jsonb_build_array(payment_method, amount, tendered) order by payment_method)
         from pos_payments where sale_id = s.id) as paid,
-       (select jsonb_agg(reason) from order_discounts where sale_id = s.id) as reasons,
+       (select jsonb_agg(reason) from order_discounts where sale_id = s.id and reason = s.discount_reason) as reasons,
        (select jsonb_agg(m.name) from sale_modifiers m join sale_items i on i.id = sale_item_id
         where i.sale_id = s.id) as modifiers,
        (select jsonb_agg(jsonb_build_array(tip_type, tip_amount)) from waiter_tips where sale_id = s.id) as tips,

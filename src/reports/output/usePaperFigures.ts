@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { ReportExportRegistry } from './exportRegistry'
 
-interface PaperFigure {
+export interface PaperFigure {
   label: string
   value: string
   note: string

@@ -24,7 +24,7 @@ function Totals({ days }: { days: readonly OverviewDay[] }) {
     { label: 'EFT', value: money(sum('eft')) },
     { label: 'Voucher', value: money(sum('voucher')) },
     { label: 'Account', value: money(sum('account')) },
-    { label: 'Other', value: money(sum('other', 'wallet', 'platform')) },
+    { label: 'All other', value: money(sum('other', 'wallet', 'platform')) },
   ]
   return (
     <div className="grid gap-4">

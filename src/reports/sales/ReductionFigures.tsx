@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { counted } from '@/shared/counted'
 import { money } from '@/shared/officeText'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { Skeleton } from '@/ui/Skeleton'
+import { PaperFigures } from '../output/PaperFigures'
 import { askReport } from '../report/askReport'
 import { readReport } from '../report/readReport'
 import type { ReportScope } from '../report/report'
@@ -30,13 +30,12 @@ export function ReductionFigures({
   if (error) return <LoadError what="Discounts, voids and refunds" error={error} onRetry={refetch} />
   if (!data) return <Skeleton className="h-20" />
   return (
-    <FigureRow>
-      {kinds.map((kind) => {
+    <PaperFigures
+      id="reduction-figures"
+      figures={kinds.map((kind) => {
         const { count, amount } = sumsOf(data.rows, kind)
-        return (
-          <Figure key={kind} label={NAMES[kind]} value={money(amount)} note={counted(count, 'receipt')} />
-        )
+        return { label: NAMES[kind], value: money(amount), note: counted(count, 'receipt') }
       })}
-    </FigureRow>
+    />
   )
 }

@@ -7,9 +7,9 @@ import { Badge } from '@/ui/Badge'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { DataFilter } from '@/ui/dataTable/filters'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { useSave } from '@/ui/record/useSave'
 import type { ReportPlace } from '../center/catalogue'
+import { PaperFigures } from '../output/PaperFigures'
 import { ReportChart } from '../output/ReportChart'
 import { ReportView } from '../output/ReportView'
 import { quotient } from '../report/columns'
@@ -230,21 +230,21 @@ function Totals({ sums }: { sums: readonly SaleSums[] | undefined }) {
     ['Other', total - sum('cash') - sum('card')],
   ] as const
   return (
-    <FigureRow>
-      <Figure
-        label="Total"
-        value={money(sums && total)}
-        note={`${counted(sum('receipts'), 'receipt')}, ${money(sum('vat'))} VAT`}
-      />
-      {tenders.map(([label, amount]) => (
-        <Figure
-          key={label}
-          label={label}
-          value={money(sums && amount)}
-          note={`${percent(quotient(amount, total) * 100)} of the total`}
-        />
-      ))}
-    </FigureRow>
+    <PaperFigures
+      id="sales-transactions-figures"
+      figures={[
+        {
+          label: 'Total',
+          value: money(sums && total),
+          note: `${counted(sum('receipts'), 'receipt')}, ${money(sum('vat'))} VAT`,
+        },
+        ...tenders.map(([label, amount]) => ({
+          label,
+          value: money(sums && amount),
+          note: `${percent(quotient(amount, total) * 100)} of the total`,
+        })),
+      ]}
+    />
   )
 }
 

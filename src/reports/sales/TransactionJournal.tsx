@@ -4,9 +4,9 @@ import { money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Badge } from '@/ui/Badge'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { SegmentedToggle } from '@/ui/SegmentedToggle'
 import type { ReportPlace } from '../center/catalogue'
+import { PaperFigures } from '../output/PaperFigures'
 import { SaleListFrame } from './SaleListFrame'
 import { SaleSlip } from './SaleSlip'
 import { SellerChoice } from './SellerChoice'
@@ -133,24 +133,27 @@ export default function TransactionJournal({ customerId, branchId }: ReportPlace
     >
       {(branches) => (
         <>
-          <FigureRow>
-            <Figure
-              label="Invoices"
-              value={money(sums && total('total')! + total('credited')!)}
-              note={`${counted(sums ? total('receipts')! - total('credits')! : 0, 'receipt')}, ${money(total('discount'))} discounts`}
-            />
-            <Figure
-              label="Credit Notes"
-              value={money(total('credited'))}
-              note={counted(total('credits') ?? 0, 'receipt')}
-            />
-            <Figure label="Net Total" value={money(total('total'))} note={`VAT: ${money(total('vat'))}`} />
-            <Figure
-              label="Tips"
-              value={money(total('tip'))}
-              note={`${counted(total('tips') ?? 0, 'receipt')}, beside the total`}
-            />
-          </FigureRow>
+          <PaperFigures
+            id="transaction-journal-figures"
+            figures={[
+              {
+                label: 'Invoices',
+                value: money(sums && total('total')! + total('credited')!),
+                note: `${counted(sums ? total('receipts')! - total('credits')! : 0, 'receipt')}, ${money(total('discount'))} discounts`,
+              },
+              {
+                label: 'Credit Notes',
+                value: money(total('credited')),
+                note: counted(total('credits') ?? 0, 'receipt'),
+              },
+              { label: 'Net Total', value: money(total('total')), note: `VAT: ${money(total('vat'))}` },
+              {
+                label: 'Tips',
+                value: money(total('tip')),
+                note: `${counted(total('tips') ?? 0, 'receipt')}, beside the total`,
+              },
+            ]}
+          />
           <DataTable
             label="Transaction Journal"
             name={TABLE}

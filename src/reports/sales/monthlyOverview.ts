@@ -97,7 +97,7 @@ export const MONTHLY_OVERVIEW: Report<OverviewDay> = {
       { key: 'eft', label: 'EFT' },
       { key: 'voucher', label: 'Voucher' },
       { key: 'account', label: 'Account' },
-      { key: 'others', label: 'Other' },
+      { key: 'others', label: 'All other' },
     ],
   }),
 }

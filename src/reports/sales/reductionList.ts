@@ -17,11 +17,15 @@ export interface ListedReduction extends Pick<Reduction, 'kind'> {
 
 export const reductionsOf =
   ({ from, to }: Pick<ReportScope, 'from' | 'to'>, branchIds: readonly string[]) =>
-  () =>
-    backendClient
+  () => {
+    const query = backendClient
       .from('sale_reductions')
       .select('id, sale_id, created_at, kind, order_number, staff, reason, amount, total_amount')
       .in('branch_id', branchIds)
       .gte('trading_date', from)
-      // Types take every column of a view for one that may be empty.
-      .lte('trading_date', to) as unknown as ReturnType<RowSource<ListedReduction>>
+      .lte('trading_date', to)
+    // Test sales show where a store is looked at by itself.
+    const listed = branchIds.length > 1 ? query.eq('is_sandbox', false) : query
+    // Types take every column of a view for one that may be empty.
+    return listed as unknown as ReturnType<RowSource<ListedReduction>>
+  }

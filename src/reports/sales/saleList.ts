@@ -33,6 +33,8 @@ export const salesOf =
       .eq('payment_status', 'completed')
       .eq('order_status', 'completed')
       .eq('is_historical', false)
+    // Test sales show where a store is looked at by itself.
+    if (branchIds.length > 1) query = query.eq('is_sandbox', false)
     if (person) query = query.or(`waiter_id.eq.${person},and(waiter_id.is.null,user_id.eq.${person})`)
     if (kind === 'invoices') return query.gte('total_amount', 0)
     if (kind === 'credits') return query.lt('total_amount', 0)

@@ -87,7 +87,7 @@ export const TENDER_REPORT: Report<TenderDay> = {
       { key: 'voucher', label: 'Voucher' },
       { key: 'account', label: 'Account' },
       { key: 'platform', label: 'Platforms' },
-      { key: 'others', label: 'Other' },
+      { key: 'others', label: 'Wallet and other' },
     ],
   }),
 }

@@ -28,7 +28,11 @@ export const VAT_DETAIL: Report<VatRate> = {
     // A sale of goods at two rates is an order of both.
     { ...number<VatRate>('orders', 'Orders', 'Receipts that hold goods at this rate.'), total: false },
     amount('net', 'Net (excl VAT)', 'What the goods at this rate have brought, without VAT.'),
-    amount('vat', 'VAT', 'Output VAT due, as the tills have charged it: refunds are taken off.'),
+    amount(
+      'vat',
+      'VAT',
+      'Output VAT due, as the tills have charged it: refunds are taken off. Invoices from the office are in the VAT return, and not here.',
+    ),
     {
       key: 'gross',
       label: 'Gross (incl VAT)',

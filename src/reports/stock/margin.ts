@@ -32,7 +32,7 @@ export const COGS_GROSS_PROFIT: Report<EarningProduct> = {
     amount(
       'cost',
       'COGS',
-      'Cost of Goods Sold: what the goods had cost when they were sold. The goods of a combo stand under their own names, its price under the combo’s.',
+      'Cost of Goods Sold: what the goods had cost when they were sold. The goods of a combo stand under their own names, its price under the combo’s. The books hold the cost of goods that stock is kept of, so dishes without a recipe stand only here.',
     ),
     {
       key: 'gross_profit',

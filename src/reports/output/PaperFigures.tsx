@@ -1,0 +1,16 @@
+import { Figure, FigureRow } from '@/ui/Figure'
+import { type PaperFigure, usePaperFigures } from './usePaperFigures'
+
+/** What the rows of a list come to: over it on the page, and on its paper too. */
+export function PaperFigures({ id, figures }: { id: string; figures: readonly PaperFigure[] }) {
+  const paper = usePaperFigures(id, figures)
+  return (
+    <div data-report-table-id={paper}>
+      <FigureRow>
+        {figures.map((figure) => (
+          <Figure key={figure.label} {...figure} />
+        ))}
+      </FigureRow>
+    </div>
+  )
+}

@@ -27,6 +27,14 @@ it.each<[string, object[], object | null, boolean, DialogName | null, string[]]>
     ['Client required'],
   ],
   ['a phone without a client', [PHONE], null, false, 'patronLookup', ['Client required for tracked items']],
+  [
+    'a picked phone without a client',
+    [{ ...PHONE, selectedUnitIds: ['unit'] }],
+    null,
+    false,
+    'patronLookup',
+    ['Client required for tracked items'],
+  ],
   ['a phone that was not picked', [PHONE], PATRON, false, 'serialPicker', []],
   ['a phone that was', [{ ...PHONE, selectedUnitIds: ['unit'] }], PATRON, true, 'payment', []],
 ])('leads from %s to what comes next', (_, lines, patron, requireClient, dialog, said) => {

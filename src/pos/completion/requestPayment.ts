@@ -1,17 +1,13 @@
 import { showProblem } from '@/auth/problem'
 import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { notify } from '@/ui/toast'
-import type { CartLine } from '../cart/cartLine'
-import { type TrackingModes, unpickedLines } from '../lines/trackedLines'
+import { modesOnLines, serialLines, type TrackingModes, unpickedLines } from '../lines/trackedLines'
 import { refreshOrder } from '../open-orders/refreshOrder'
 import type { Till } from '../till/till'
 import { hasTillPermission } from '../till/tillRights'
 import { dropChangedSplit } from './billPayment'
 
-const modesOnLines = (lines: readonly CartLine[]): TrackingModes =>
-  Object.fromEntries(
-    lines.flatMap((line) => (line.trackingMode ? [[line.productId, line.trackingMode]] : [])),
-  )
+export const TRACKED_NEEDS_CLIENT = 'Serial-tracked products cannot be sold without a client on the sale.'
 
 /**
  * The order panel's "Cash" and "Card". Leads to the payment, or to what the sale still lacks. Modes are those of
@@ -20,6 +16,7 @@ const modesOnLines = (lines: readonly CartLine[]): TrackingModes =>
 export function requestPayment(till: Till, modes?: TrackingModes): void {
   const { lines } = till.cart.readCart()
   const { selectedPatron } = till.read().sale
+  const allModes = { ...modes, ...modesOnLines(lines) }
   if (lines.length === 0) {
     notify.error('Cart is empty')
   } else if (!hasTillPermission(till, 'process_payment')) {
@@ -30,16 +27,13 @@ export function requestPayment(till: Till, modes?: TrackingModes): void {
       'Client required',
       'This terminal is set to require a client / debtor on every sale. Attach a client before taking payment.',
     )
-  } else if (unpickedLines(lines, { ...modes, ...modesOnLines(lines) }).length === 0) {
-    openPayment(till)
-  } else if (selectedPatron) {
+  } else if (serialLines(lines, allModes).length > 0 && !selectedPatron) {
+    // Also once the units are picked: a dealer has to know who owns each of them.
+    askForClient(till, 'Client required for tracked items', TRACKED_NEEDS_CLIENT)
+  } else if (unpickedLines(lines, allModes).length > 0) {
     void till.ask('serialPicker', { purpose: 'pay' })
   } else {
-    askForClient(
-      till,
-      'Client required for tracked items',
-      'Serial-tracked products cannot be sold without a client on the sale.',
-    )
+    openPayment(till)
   }
 }
 

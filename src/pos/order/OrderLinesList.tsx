@@ -50,7 +50,7 @@ export function OrderLinesList(props: OrderLinesListProps) {
   }
   return (
     <>
-      <ul ref={list} data-rollover className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
+      <ul ref={list} data-rollover className="-mr-1 min-h-0 flex-1 overflow-y-auto overscroll-contain pr-1">
         {cart.map((line, index) => (
           <OrderLine
             key={line.key}

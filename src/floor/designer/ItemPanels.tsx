@@ -121,14 +121,17 @@ function Panel({ title, item, usualSize, onChange, onDelete, isDeleting, childre
             />
           </div>
         </fieldset>
-        <Button variant="outline" onClick={() => onChange({ rotation: turned(item.rotation) })}>
-          <RotateCw />
-          Rotate
-        </Button>
-        <Button variant="outline" disabled={isDeleting} onClick={onDelete}>
-          <Trash2 />
-          Delete
-        </Button>
+        {/* While something waits to be saved, the help stands over this row's end. */}
+        <div className="col-span-2 grid grid-cols-2 gap-3 lg:in-[body:has([data-foot-bar])]:pr-9">
+          <Button variant="outline" onClick={() => onChange({ rotation: turned(item.rotation) })}>
+            <RotateCw />
+            Rotate
+          </Button>
+          <Button variant="outline" disabled={isDeleting} onClick={onDelete}>
+            <Trash2 />
+            Delete
+          </Button>
+        </div>
       </div>
     </Section>
   )

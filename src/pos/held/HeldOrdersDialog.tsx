@@ -107,7 +107,7 @@ function useHeldOrders(branchId: string) {
   const isPending = onDevice.isPending || (isOnline && ofBranch.isPending && local.length === 0)
   return {
     orders: isPending ? undefined : [...local, ...others],
-    isFailed: isOnline && ofBranch.isError,
+    isFailed: !isOnline || ofBranch.isError,
     retry: ofBranch.refetch,
   }
 }
@@ -125,7 +125,7 @@ function useKioskVouchers(branchId: string) {
   })
   return {
     orders: isOnline ? (data ?? (isError ? [] : undefined)) : [],
-    isFailed: isOnline && isError,
+    isFailed: !isOnline || isError,
     retry: refetch,
   }
 }

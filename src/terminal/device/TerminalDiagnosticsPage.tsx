@@ -10,6 +10,7 @@ import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
 import { cn } from '@/ui/cn'
+import { useTillDensity } from '@/ui/density'
 import { PageHeader } from '@/ui/PageHeader'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { notify } from '@/ui/toast'
@@ -29,6 +30,7 @@ const NOTHING: TerminalRecords = {
 
 /** Everything that a Windows terminal records about itself, for whoever has to find out what is wrong. */
 export default function TerminalDiagnosticsPage() {
+  useTillDensity()
   const {
     data: records = NOTHING,
     isFetching,

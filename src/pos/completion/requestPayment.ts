@@ -1,13 +1,17 @@
 import { showProblem } from '@/auth/problem'
 import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { notify } from '@/ui/toast'
-import { modesOnLines, serialLines, type TrackingModes, unpickedLines } from '../lines/trackedLines'
+import type { CartLine } from '../cart/cartLine'
+import { serialLines, type TrackingModes, unpickedLines } from '../lines/trackedLines'
 import { refreshOrder } from '../open-orders/refreshOrder'
 import type { Till } from '../till/till'
 import { hasTillPermission } from '../till/tillRights'
 import { dropChangedSplit } from './billPayment'
 
-export const TRACKED_NEEDS_CLIENT = 'Serial-tracked products cannot be sold without a client on the sale.'
+const modesOnLines = (lines: readonly CartLine[]): TrackingModes =>
+  Object.fromEntries(
+    lines.flatMap((line) => (line.trackingMode ? [[line.productId, line.trackingMode]] : [])),
+  )
 
 /**
  * The order panel's "Cash" and "Card". Leads to the payment, or to what the sale still lacks. Modes are those of
@@ -29,7 +33,11 @@ export function requestPayment(till: Till, modes?: TrackingModes): void {
     )
   } else if (serialLines(lines, allModes).length > 0 && !selectedPatron) {
     // Also once the units are picked: a dealer has to know who owns each of them.
-    askForClient(till, 'Client required for tracked items', TRACKED_NEEDS_CLIENT)
+    askForClient(
+      till,
+      'Client required for tracked items',
+      'Serial-tracked products cannot be sold without a client on the sale.',
+    )
   } else if (unpickedLines(lines, allModes).length > 0) {
     void till.ask('serialPicker', { purpose: 'pay' })
   } else {

@@ -13,7 +13,6 @@ import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { afterPaint } from '@/ui/afterPaint'
 import { notify } from '@/ui/toast'
 import { CHARGE_MESSAGE, type ChargedTender } from '../cart/cart'
-import { modesOnLines, serialLines } from '../lines/trackedLines'
 import { orderToPay } from '../open-orders/refreshOrder'
 import { refundsToPay } from '../refunds/refundsToPay'
 import { chargeSale, type WalletApproval } from '../sale/chargeSale'
@@ -32,7 +31,6 @@ import type { AcceptedSale, SaleReply } from './acceptedSale'
 import { beginBill, dropChangedSplit, type Payment, paymentOf, takeBill } from './billPayment'
 import { openDrawerAtOnce } from './drawer'
 import { forgetPayment, notePayment } from './paymentUnderWay'
-import { TRACKED_NEEDS_CLIENT } from './requestPayment'
 import { settleSale } from './settleSale'
 import { takeSnapshot } from './takeSnapshot'
 import { changeWords, tellChange } from './tellChange'
@@ -54,15 +52,6 @@ export async function acceptPayment(till: Till, chosen: PaymentChoice): Promise<
       id: CHARGE_MESSAGE,
       description:
         'This terminal is set to require a client / debtor account on every sale. Attach a client before taking payment.',
-    })
-    return null
-  }
-  const { lines } = till.cart.readCart()
-  // A voucher pays without "Cash" and "Card", which ask for the client.
-  if (serialLines(lines, modesOnLines(lines)).length > 0 && !till.read().sale.selectedPatron) {
-    notify.error('Client required for tracked items', {
-      id: CHARGE_MESSAGE,
-      description: TRACKED_NEEDS_CLIENT,
     })
     return null
   }

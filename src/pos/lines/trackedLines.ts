@@ -11,17 +11,14 @@ export type TrackingModes = Record<string, string>
  */
 export type SerialPickMap = Record<string, { unitIds: string[]; labels: string[] }>
 
-export const modesOnLines = (lines: readonly CartLine[]): TrackingModes =>
-  Object.fromEntries(
-    lines.flatMap((line) => (line.trackingMode ? [[line.productId, line.trackingMode]] : [])),
-  )
-
 /**
  * Lines that come from the catalogue bring their mode along, also without a network; only those of loaded
  * documents are looked up.
  */
 export function useTrackingModes(cart: CartLine[]): TrackingModes {
-  const known = modesOnLines(cart)
+  const known = Object.fromEntries(
+    cart.flatMap(({ productId, trackingMode }) => (trackingMode ? [[productId, trackingMode]] : [])),
+  )
   const ids = [...new Set(cart.flatMap((line) => productOf(line) ?? []))].filter((id) => !known[id]).sort()
   const { data } = useQuery({
     queryKey: ['pos-cart-tracking-modes', ids.join(',')],

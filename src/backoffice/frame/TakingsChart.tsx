@@ -20,7 +20,7 @@ function topOf(amounts: readonly number[]): number {
 }
 
 /** How much room the names have, in letters. */
-const PHONE_LETTERS = 32
+const NARROW_LETTERS = 32
 const WINDOW_LETTERS = 90
 
 /** A narrow bar for what was taken, before a wide pale one for what it is measured against. */
@@ -33,9 +33,9 @@ export function TakingsChart({ takings }: { takings: readonly Takings[] }) {
   // Counted from the last one, which people look for.
   const isNamed = (place: number, each: number) => (takings.length - 1 - place) % each === 0
   const step = Math.ceil(letters / WINDOW_LETTERS)
-  const phoneStep = step * Math.ceil(letters / step / PHONE_LETTERS)
+  const narrowStep = step * Math.ceil(letters / step / NARROW_LETTERS)
   return (
-    <figure>
+    <figure className="@container">
       <div className="relative flex h-48 items-end sm:h-56">
         {[top, top / 2].map((line) => (
           <span
@@ -82,12 +82,12 @@ export function TakingsChart({ takings }: { takings: readonly Takings[] }) {
             className={cn(
               'flex min-w-0 grow basis-0 justify-center whitespace-nowrap',
               // Under a bar that is narrower than its name.
-              phoneStep > 1 && 'max-sm:last:justify-end',
+              narrowStep > 1 && '@max-lg:last:justify-end',
               step > 1 && 'last:justify-end',
             )}
           >
             {isNamed(place, step) && (
-              <span className={isNamed(place, phoneStep) ? undefined : 'max-sm:hidden'}>{label}</span>
+              <span className={isNamed(place, narrowStep) ? undefined : '@max-lg:hidden'}>{label}</span>
             )}
           </span>
         ))}

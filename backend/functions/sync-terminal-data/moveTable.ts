@@ -30,7 +30,7 @@ export default terminalAction({
       throw new Refusal('Destination table must be available', { code: 'CHANGED' })
     }
     const waiterId = fields.waiterId ?? null
-    await sql.query(
+    const { affected } = await sql.query(
       `update sales set table_id = $2, table_number = $3, waiter_id = coalesce(internal.known_person($4, $6), waiter_id)
        where id = any ($1) and branch_id = $5 and payment_status = 'pending'`,
       [
@@ -42,6 +42,9 @@ export default terminalAction({
         place.tenantId,
       ],
     )
+    if (!source && affected === 0) {
+      throw new Refusal('This tab was paid or voided on another till.', { code: 'ORDER_SETTLED' })
+    }
     await sql.query(
       `update pos_tables as target set
          status = coalesce($3, source.status, 'occupied'),

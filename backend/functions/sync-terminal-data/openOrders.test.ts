@@ -415,6 +415,14 @@ it('changes a table only as the waiter saw it, and with all of its orders', asyn
   expect(noted.map(({ action_type }) => action_type)).toEqual(['table_force_closed', 'open_order_deleted'])
 })
 
+it('seats nobody for a tab that another till was paid for', async () => {
+  const { lines, sale } = (await save({ header: {}, lines: [added(lineOf(shop.cola, 'Cola', 10))] })).order!
+  const toTab = { requestId: randomUUID(), orderId: sale.id, toTableId: tableId, status: '' }
+  expect(await pay(sale.id, lines, 10)).toMatchObject({ ok: true })
+  expect(await shop.ask('move_table', toTab)).toMatchObject({ ok: false, code: 'ORDER_SETTLED' })
+  expect(await tableNow()).toBe('available')
+})
+
 describe.runIf(process.env.DATABASE_URL)('tills at the same moment', () => {
   let server: Backend
   beforeAll(async () => {

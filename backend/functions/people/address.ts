@@ -17,7 +17,7 @@ export async function freeAddress(
   if (!account) return
   const { rows: signUps } = await sql.query('select from internal.sign_ups where user_id = $1', [account.id])
   const isHeld = !signUps.length && Date.now() - new Date(account.updated_at).getTime() < HELD_MS
-  if (account.email_confirmed_at || isHeld) throw new Refusal(ADDRESS_TAKEN)
+  if (account.email_confirmed_at || isHeld) throw new Refusal(ADDRESS_TAKEN, { field: 'email' })
   await accounts.remove(account.id)
   await sql.query('update profiles set email_confirmed = false where id = $1', [account.id])
 }

@@ -109,7 +109,8 @@ export async function settle<Result>(sql: Sql, write: () => Promise<Result>): Pr
   } catch (error) {
     if (!isDatabaseError(error)) throw error
     if (error.code === RULE_BROKEN && !error.constraint) throw new Refusal(error.message)
-    if (error.code === TAKEN && error.constraint === 'profiles_email_key') throw new Refusal(ADDRESS_TAKEN)
+    if (error.code === TAKEN && error.constraint === 'profiles_email_key')
+      throw new Refusal(ADDRESS_TAKEN, { field: 'email' })
     if (error.code === TAKEN && error.constraint === 'profiles_waiter_code_key') {
       throw new Refusal('The PIN chosen is already in use. Please choose another.', { code: PIN_TAKEN })
     }

@@ -93,6 +93,7 @@ it.each([
     ['customer_id', 'name'],
   ],
   [{ message: 'null value in column "price" of relation "products" violates not-null' }, ['price']],
+  [{ message: 'Another branch has the code CPT already.', reply: { field: 'code' } }, ['code']],
   [new Error('x'), []],
 ])('%j names the columns %j', (error, columns) => {
   expect(refusedColumns(error)).toEqual(columns)

@@ -55,11 +55,13 @@ export function failureText(error: unknown, fallback = EMPTY.title): string {
 }
 
 /**
- * The columns that a refused value stands in, where the database names them: a form shows the failure there. Of a key
+ * The columns that a refused value stands in, where the backend names them: a form shows the failure there. Of a key
  * over several columns the last is what people type; the first is the company.
  */
 export function refusedColumns(error: unknown): string[] {
-  const { details } = asRecord(error)
+  const { details, reply } = asRecord(error)
+  const { field } = asRecord(reply)
+  if (typeof field === 'string') return [field]
   const key = /^Key \((.+?)\)=\(/.exec(String(details ?? ''))?.[1]
   const missing = /null value in column "(\w+)"/.exec(messageOf(error))?.[1]
   if (missing) return [missing]

@@ -83,7 +83,7 @@ export function QuickCashier({ tenantId, branchId }: { tenantId: string; branchI
           <FormCheckbox key={name} control={control} name={name} label={label} />
         ))}
         <p className="text-muted-foreground text-xs">
-          Anything left off requires a manager PIN override at the till.
+          Voids and refunds that are left off need a manager’s PIN at the till, and so do discounts above 20%.
         </p>
       </fieldset>
     </RecordForm>

@@ -152,3 +152,28 @@ it('takes an order away only with the word of who may void, and never a paid one
   })
   expect(error.context.status).toBe(401)
 })
+
+it('is waited for no more once its money has gone back', async () => {
+  const staffId = shop.tenant.people.branch_manager.id
+  const [voided, refunded, fetched] = await Promise.all(
+    [0, 1, 2].map(() => order('paid', [{ name: 'Cola' }])),
+  )
+  const sales = []
+  for (const id of [voided!, refunded!, fetched!]) sales.push((await act(id, 'accept')).saleId)
+  for (const action of ['ready', 'collected']) await act(fetched!, action)
+
+  const reason = 'sold out'
+  await shop.ask('void_sale', { saleId: sales[0], reason, allowed: { staffId } })
+  for (const originalSaleId of sales.slice(1)) {
+    const body = {
+      ...{ refundId: randomUUID(), originalSaleId, fullSaleRefund: true, lines: [], tender: 'cash', reason },
+      ...{ activeWaiterId: staffId, branchId: shop.tenant.branchId, terminalAuth: shop.identity },
+    }
+    const { data } = await shop.client.functions.invoke('process-pos-refund', { body })
+    expect(data).toMatchObject({ ok: true })
+  }
+  expect(await saleOf(voided!)).toMatchObject({ state: 'cancelled', payment_state: 'refunded' })
+  expect(await saleOf(refunded!)).toMatchObject({ state: 'cancelled', payment_state: 'refunded' })
+  expect(await saleOf(fetched!)).toMatchObject({ state: 'collected', payment_state: 'refunded' })
+  expect((await shop.ask('list_external_orders', {})).orders).toEqual([])
+})

@@ -8,6 +8,7 @@ declare
 begin
   perform internal.give_back_charges(new.id, _tenant_id);
   perform internal.take_back_points(new.id);
+  perform internal.cancel_returned_order(new.id);
   perform internal.note_visit(new.id, _tenant_id, -new.total_amount);
   for _redemption in select * from voucher_redemptions where sale_id = new.id and refund_voucher_id is not null loop
     perform internal.return_redemption(_redemption.id, _redemption.refund_voucher_id, _made_good);

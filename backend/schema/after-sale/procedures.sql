@@ -61,6 +61,15 @@ create function internal.refunded(_sale_id uuid) returns numeric language sql st
   where original_sale_id = _sale_id and status in ('processed', 'approved')
 $$;
 
+-- An order from the app or the web shop whose money has gone back is not waited for any more.
+create function internal.cancel_returned_order(_sale_id uuid) returns void language sql set search_path = public as $$
+  update external_orders set
+    payment_state = 'refunded', state = case when state = 'collected' then state else 'cancelled' end
+  from sales
+  where sales.id = _sale_id and tillora_sale_id = _sale_id
+    and (payment_status = 'voided' or internal.refunded(_sale_id) >= total_amount)
+$$;
+
 -- How much of a sale is still paid by account, wallet or voucher: that part of its payment, less what refunds have put
 -- back there. What they have only promised counts too, where somebody else wants to have it.
 create function internal.paid_by(_sale_id uuid, _method text, _with_promises boolean default false) returns numeric
@@ -217,6 +226,7 @@ begin
     jsonb_build_object('source_type', 'refund', 'source_id', _id, 'actor_id', _details ->> 'refundedBy'));
 
   perform internal.take_back_points(_sale.id);
+  perform internal.cancel_returned_order(_sale.id);
   perform internal.promise_credits(_id, _sale.id, _total);
   if _details ->> 'tender' = 'voucher'
     or exists (select from internal.refund_credits where refund_id = _id and method = 'voucher') then

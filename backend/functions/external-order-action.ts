@@ -94,16 +94,20 @@ async function cancelAndVoid(call: MoveCall, order: ExternalOrder): Promise<void
   const saleId = order.tillora_sale_id
   if (!saleId || !['pending', 'accepted', 'ready'].includes(order.state)) throw movedMeanwhile(order)
   const person = await personAllowing(call, input.allowed ?? {}, 'void_transactions')
-  const { rows } = await sql.query<{ isOpen: boolean }>(
-    `select payment_status = 'pending' and access.is_unpaid(id) as "isOpen" from sales where id = $1 for update`,
+  const { rows } = await sql.query<{ isOpen: boolean; isVoided: boolean }>(
+    `select payment_status = 'pending' and access.is_unpaid(id) as "isOpen", payment_status = 'voided' as "isVoided"
+     from sales where id = $1 for update`,
     [saleId],
   )
-  if (!rows[0]?.isOpen) {
-    throw new Refusal('This order was paid. Refund its sale instead.', { code: 'ORDER_SETTLED' })
+  // A tab whose last line was taken off at a till is void already.
+  if (!rows[0]?.isVoided) {
+    if (!rows[0]?.isOpen) {
+      throw new Refusal('This order was paid. Refund its sale instead.', { code: 'ORDER_SETTLED' })
+    }
+    await noteVoided(call, 'external_order_cancelled', [saleId], person, input.reason)
+    await sql.query(`update sales set payment_status = 'voided', payment_method = 'voided' where id = $1`, [
+      saleId,
+    ])
   }
-  await noteVoided(call, 'external_order_cancelled', [saleId], person, input.reason)
-  await sql.query(`update sales set payment_status = 'voided', payment_method = 'voided' where id = $1`, [
-    saleId,
-  ])
   await setState(call, order, 'cancelled')
 }

@@ -177,3 +177,17 @@ it('is waited for no more once its money has gone back', async () => {
   expect(await saleOf(fetched!)).toMatchObject({ state: 'collected', payment_state: 'refunded' })
   expect((await shop.ask('list_external_orders', {})).orders).toEqual([])
 })
+
+it('can still be cancelled when its tab was emptied at a till', async () => {
+  const id = await order('unpaid', [{ name: 'Cola' }])
+  const { saleId } = await act(id, 'accept')
+  const { lines } = (await shop.ask('read_order', { orderId: saleId })).order!
+  await shop.ask('save_order', {
+    ...{ id: randomUUID(), revision: 1, orderId: saleId, header: {} },
+    lines: lines.map(({ key, quantity }) => ({ key, by: -quantity, line: null })),
+  })
+  expect(await saleOf(id)).toMatchObject({ state: 'accepted', payment_status: 'voided' })
+  const allowed = { staffId: shop.tenant.people.branch_manager.id }
+  expect(await act(id, 'cancel_void', { allowed, reason: 'sold out' })).toMatchObject({ ok: true })
+  expect(await saleOf(id)).toMatchObject({ state: 'cancelled' })
+})

@@ -14,7 +14,12 @@ import { loadTab } from '../open-orders/loadOrder'
 import { refreshOrders } from '../open-orders/saveOrder'
 import { useTill, useTillDialog, useTillState } from '../till/useTill'
 import { ExternalOrderCard } from './ExternalOrderCard'
-import { type ExternalOrderAction, needsCancelAndVoid, ORDER_ACTION_LABELS } from './externalOrders'
+import {
+  type ExternalOrderAction,
+  formatOrderAmount,
+  needsCancelAndVoid,
+  ORDER_ACTION_LABELS,
+} from './externalOrders'
 import { type Allowed, askWhoAllows, moveOrder } from './moveOrder'
 import { printExternalOrderOnAccept } from './printAccepted'
 import { type ExternalOrder, useExternalOrders } from './useExternalOrders'
@@ -99,7 +104,10 @@ function useOrderActions(refresh: () => unknown) {
     // The word counts once: a failed attempt needs a new one.
     setApproval(null)
     await moveOrder(order, isVoid ? 'cancel_void' : 'decline', { reason, allowed })
-    notify.success(isVoid ? 'Order cancelled and sale voided' : 'Order deleted')
+    if (order.payment_state === 'paid') {
+      const paid = formatOrderAmount(order.total, order.currency ?? 'ZAR')
+      notify.warning('Order deleted', { description: `The customer has paid ${paid}, and must get it back.` })
+    } else notify.success(isVoid ? 'Order cancelled and sale voided' : 'Order deleted')
   }
 
   return {

@@ -418,7 +418,8 @@ it('changes a table only as the waiter saw it, and with all of its orders', asyn
 it('seats nobody for a tab that another till was paid for', async () => {
   const { lines, sale } = (await save({ header: {}, lines: [added(lineOf(shop.cola, 'Cola', 10))] })).order!
   const toTab = { requestId: randomUUID(), orderId: sale.id, toTableId: tableId, status: '' }
-  expect(await pay(sale.id, lines, 10)).toMatchObject({ ok: true })
+  const read = lines.map(({ key }) => ({ key, read: 1, billed: 1 }))
+  expect(await pay(sale.id, read, 10)).toMatchObject({ ok: true })
   expect(await shop.ask('move_table', toTab)).toMatchObject({ ok: false, code: 'ORDER_SETTLED' })
   expect(await tableNow()).toBe('available')
 })

@@ -16,6 +16,11 @@ export default serverFunction({
     if (account?.email_confirmed_at) {
       throw new Refusal('The address is verified already. "Forgot password" on the sign-in page leads in.')
     }
+    const { rows } = await call.sql.query<{ isBlocked: boolean }>(
+      'select access.is_blocked($1) as "isBlocked"',
+      [person.id],
+    )
+    if (rows[0]!.isBlocked) throw new Refusal('This person is blocked, and no invitation would let him in.')
     if (!account) await freeAddress(call, email)
     await invite(call, { ...person, email })
     return { success: true, message: `Invitation resent to ${email}` }

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import {
   type Backend,
@@ -156,4 +157,14 @@ it('takes the codes of a blocked person at no till, on no list that a till keeps
   expect(await known()).toContain(cashier.id)
   expect(await mayVoid()).toBe(false)
   expect((await sql('select from internal.manager_approvals where id = $1', approvalId)).rows).toEqual([])
+})
+
+it('is sent no invitation, which would lead him nowhere', async () => {
+  const owner = await clientFor(backend, tenant.people.customer_admin)
+  const invited = await ask(owner, 'invite-staff', {
+    ...{ email: `${randomUUID()}@example.com`, fullName: 'New', role: 'branch_manager' },
+    ...{ customerId: tenant.id, branchId: tenant.branchId },
+  })
+  await sql('select internal.block($1)', invited.userId)
+  expect((await ask(owner, 'resend-invite', { userId: invited.userId })).error).toContain('blocked')
 })

@@ -65,7 +65,8 @@ test('an owner hires a cashier who sells at once, gives her one right at one sto
   const till = await (await browser.newContext()).newPage()
   const isOpen = openTill(till, backend.url, 'pta-t1', { ...SHOP, code })
   const check = till.getByRole('alertdialog', { name: /Daily security check, Zodwa/ })
-  await expect(check.getByRole('button', { name: 'Verify & clock in' })).toBeVisible()
+  // Until then a device is set up and its till signed in.
+  await check.getByRole('button', { name: 'Verify & clock in' }).waitFor()
   await expect.poll(textedCode).toMatch(/^\d{6}$/)
   await till.keyboard.type(await textedCode())
   await check.getByRole('button', { name: 'Verify & clock in' }).click()

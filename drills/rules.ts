@@ -71,7 +71,9 @@ export const RULES: Record<string, (deed: Deed) => boolean> = {
   cash_reconciliations: atTill,
   day_end_closures: atTill,
   patron_wallet_transactions: atTill,
-  cash_register_sessions: (deed) => deed.was?.status !== 'closed' || isManager(deed),
+  // A drawer may be counted again at a till until its cash is banked.
+  cash_register_sessions: (deed) =>
+    deed.was?.status !== 'closed' || isManager(deed) || deed.asked === 'sync_terminal_shift_close',
   terminal_shift_closures: (deed) =>
     !deed.was || isManager(deed) || deed.asked === 'sync_terminal_shift_close',
   staff_attendance: (deed) => isManager(deed) || deed.asked === 'staff_attendance',

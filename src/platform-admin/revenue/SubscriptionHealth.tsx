@@ -1,8 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
+import { PaperFigures } from '@/reports/output/PaperFigures'
 import { ReportChart } from '@/reports/output/ReportChart'
-import { usePaperFigures } from '@/reports/output/usePaperFigures'
 import { count } from '@/shared/officeText'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
 import { STATES, subscriptionHealth } from './revenue'
@@ -13,18 +12,11 @@ const CHART = { type: 'pie', nameKey: 'name', valueKey: 'clients', height: 250 }
 export function SubscriptionHealth() {
   const { data, error, refetch } = useQuery(subscriptionHealth)
   const figures = STATES.map(({ value, label, note }) => ({ label, value: count(data?.[value]), note }))
-  const paper = usePaperFigures('subscription-health', figures)
   if (error && !data) return <LoadError what="The subscriptions" error={error} onRetry={refetch} />
   const states = STATES.map(({ value, label }) => ({ name: label, clients: data?.[value] ?? 0 }))
   return (
     <div className="grid grid-cols-1 gap-6">
-      <div data-report-table-id={paper}>
-        <FigureRow>
-          {figures.map((figure) => (
-            <Figure key={figure.label} {...figure} />
-          ))}
-        </FigureRow>
-      </div>
+      <PaperFigures id="subscription-health" figures={figures} />
       {data && (
         <div className="grid gap-x-12 gap-y-6 lg:grid-cols-2">
           {[

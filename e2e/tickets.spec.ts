@@ -29,16 +29,19 @@ test('support finds a mail by its ticket, answers it once, and is back at its li
   await page.unroute('**/send-ticket-reply')
   await answer.press('Enter')
   await expect(page.getByText('Email reply sent')).toBeVisible()
-  await expect(page.getByRole('dialog').getByText('It is 4012345678.')).toHaveCount(1)
+  await expect(page.getByRole('main').getByText('It is 4012345678.')).toHaveCount(1)
   const { rows } = await backend.context.db.query(
     `select from internal.outbox where recipient = 'lerato@guests.tillora.test'`,
   )
   expect(rows).toHaveLength(1)
 
-  await page.getByRole('button', { name: 'Close', exact: true }).click()
-  await page.getByText('My receipt shows no VAT number').click()
+  await page.getByRole('link', { name: 'Tickets', exact: true }).click()
+  await expect(answer).toBeHidden()
+  await page.getByRole('button', { name: /^My receipt shows no VAT number/ }).click()
   await expect(answer).toBeVisible()
+  await page.getByRole('button', { name: /^Second slip for card payments/ }).click()
+  await expect(page.getByRole('heading', { name: 'Second slip for card payments' })).toBeVisible()
   await page.goBack()
   await expect(answer).toBeHidden()
-  await expect(page.getByText('My receipt shows no VAT number')).toBeVisible()
+  await expect(page.getByText('Tickets (2)')).toBeVisible()
 })

@@ -31,16 +31,27 @@ function StoreInvoices(book: BookProps) {
 
 interface FinanceModule {
   title: string
+  subtitle: string
   Panel: ComponentType<BookProps>
   /** For managers of a store, whose book is kept by others. Without it there is nothing for them. */
   ForStore?: ComponentType<BookProps>
 }
 
 const MODULES: Record<string, FinanceModule> = {
-  debtors: { title: 'Debtors', Panel: DebtorsPanel },
-  'sales-invoices': { title: 'Sales Invoices', Panel: InvoicesPanel, ForStore: StoreInvoices },
-  'credit-notes': { title: 'Credit Notes', Panel: CreditNotesPanel, ForStore: CreditNotesPanel },
-  creditors: { title: 'Creditors', Panel: CreditorsPanel },
+  debtors: { title: 'Debtors', subtitle: 'Customer accounts receivable', Panel: DebtorsPanel },
+  'sales-invoices': {
+    title: 'Sales Invoices',
+    subtitle: 'Customer invoices (Debtors view)',
+    Panel: InvoicesPanel,
+    ForStore: StoreInvoices,
+  },
+  'credit-notes': {
+    title: 'Credit Notes',
+    subtitle: 'Customer credit notes',
+    Panel: CreditNotesPanel,
+    ForStore: CreditNotesPanel,
+  },
+  creditors: { title: 'Creditors', subtitle: 'Supplier accounts payable', Panel: CreditorsPanel },
 }
 
 /** One panel of the finances as a page of its own, for the book that the branch sells into, or else the company's first. */
@@ -50,7 +61,7 @@ export default function FinanceModulePage({ module }: { module: string }) {
   const enabled = Boolean(tenantId)
   const all = useQuery({ ...booksOf(tenantId), enabled })
   const kept = useQuery({ ...keptBooksOf(tenantId), enabled })
-  const { title, Panel, ForStore } = MODULES[module]!
+  const { title, subtitle, Panel, ForStore } = MODULES[module]!
   const books = kept.data && (ForStore ? all.data : kept.data)
   const bookId = bookFor(books, chosen, branchId)?.id
   const Shown = kept.data?.some(({ id }) => id === bookId) ? Panel : ForStore
@@ -58,8 +69,8 @@ export default function FinanceModulePage({ module }: { module: string }) {
   return (
     <>
       <PageHeader
-        className="mb-4"
         title={title}
+        subtitle={subtitle}
         actions={books && books.length > 1 && <BookSelect books={books} bookId={bookId} onChoose={choose} />}
       />
       {bookId && Shown ? (

@@ -1,6 +1,7 @@
 import { cva, type VariantProps } from 'class-variance-authority'
 import type { ComponentProps } from 'react'
 import { cn } from '@/ui/cn'
+import { TINTED } from '@/ui/tones'
 
 const badgeVariants = cva(
   'inline-flex w-fit shrink-0 items-center gap-1 whitespace-nowrap rounded-full border border-transparent px-2 py-0.5 font-medium text-xs [&_svg]:size-3',
@@ -10,10 +11,10 @@ const badgeVariants = cva(
         default: 'bg-primary text-primary-foreground',
         secondary: 'bg-secondary text-secondary-foreground till:bg-foreground/8 till:text-foreground',
         outline: 'border-border text-foreground',
-        info: 'bg-info/12 text-info',
-        success: 'bg-success/12 text-success',
-        warning: 'bg-warning/15 text-warning',
-        destructive: 'bg-destructive/12 text-destructive',
+        info: TINTED.info,
+        success: TINTED.success,
+        warning: TINTED.warning,
+        destructive: TINTED.destructive,
       },
     },
     defaultVariants: { variant: 'default' },

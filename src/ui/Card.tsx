@@ -1,13 +1,12 @@
 import type { ComponentProps } from 'react'
 import { cn } from '@/ui/cn'
+import { CARD, Ground } from '@/ui/ground'
 
-export function Card({ className, ...props }: ComponentProps<'div'>) {
+export function Card({ className, children, ...props }: ComponentProps<'div'>) {
   return (
-    <div
-      data-slot="card"
-      className={cn('rounded-lg border bg-card text-card-foreground shadow-card', className)}
-      {...props}
-    />
+    <div data-slot="card" className={cn(CARD, className)} {...props}>
+      <Ground value="card">{children}</Ground>
+    </div>
   )
 }
 

@@ -62,6 +62,28 @@ it('opens rows by keyboard and mouse, but not through the buttons in them', asyn
   expect(open).toHaveBeenLastCalledWith('LS-1')
 })
 
+it('has what people come for in words in the row, and only the rest in its menu', async () => {
+  const user = userEvent.setup()
+  const [open, post] = [vi.fn(), vi.fn()]
+  render(
+    <DataTable
+      {...table}
+      rows={sales(1)}
+      onRowClick={open}
+      rowButtons={['Post']}
+      rowMenu={({ slip }) => [
+        { label: 'Post', inRow: true, onSelect: () => post(slip) },
+        { label: 'Void…', onSelect: open },
+      ]}
+    />,
+  )
+  await user.click(screen.getByRole('button', { name: 'Post: LS-1' }))
+  expect(post).toHaveBeenCalledWith('LS-1')
+  await user.click(screen.getByRole('button', { name: 'More for LS-1' }))
+  expect(screen.getAllByRole('menuitem').map(({ textContent }) => textContent)).toEqual(['Void…'])
+  expect(open).not.toHaveBeenCalled()
+})
+
 it('keeps the rows in view, and the row that has the focus, when a reload brings new ones before them', () => {
   const old = Array.from({ length: 100 }, (_, index) => 100 - index)
   const { rerender } = render(<DataTable {...table} rows={sales(...old)} />)

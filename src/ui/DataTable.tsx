@@ -1,5 +1,5 @@
 import { SearchX } from 'lucide-react'
-import { type ComponentProps, type ReactNode, useMemo } from 'react'
+import { type ComponentProps, type ReactNode, use, useMemo } from 'react'
 import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -26,6 +26,7 @@ import { useColumnChoice } from '@/ui/dataTable/useColumnChoice'
 import { useMarks } from '@/ui/dataTable/useMarks'
 import { usePrintedRows } from '@/ui/dataTable/usePrintedRows'
 import { EmptyState } from '@/ui/EmptyState'
+import { Ground, WIDE_CARD } from '@/ui/ground'
 import { LoadError } from '@/ui/LoadError'
 import type { MenuAction, MenuActions } from '@/ui/menuActions'
 import { PageHeader } from '@/ui/PageHeader'
@@ -82,8 +83,10 @@ type Settings<Row> = Named & {
   columns: readonly DataColumn<Row>[]
   filters?: readonly DataFilter<Row>[]
   onRowClick?: (row: Row) => void
-  /** What else can be done with a row, behind "...". */
+  /** What can be done with a row: behind "...", or in words in the row itself (`inRow`). */
   rowMenu?: (row: Row) => MenuActions
+  /** The words on the buttons of the row that has most of them: all rows keep room for these. */
+  rowButtons?: readonly string[]
   /**
    * With them rows can be marked. The marks go when an action has ended; they stay when it answers `false`, because it
    * failed (`attempt` of `useSave`) or somebody thought better of it.
@@ -91,11 +94,17 @@ type Settings<Row> = Named & {
   markedActions?: readonly MenuAction<readonly Row[]>[]
   /** Keeps marks where the page changes what the list holds, such as another span of time. Else they go with the list. */
   marksOf?: string
+  /** One line under the heading: what the list is for. By itself what menus say of the page. */
+  subtitle?: string
   /** The page's own buttons in its heading; the main one stands last. */
   actions?: ReactNode
   searchPlaceholder?: string
   /** What stands here when there are no rows at all. */
   empty?: ComponentProps<typeof EmptyState>
+  /** Shows the label as the name of the card, where nothing above it says what the list holds. */
+  named?: boolean
+  /** One line under that name. */
+  note?: string
   /** Controls beside the filters. */
   toolbar?: ReactNode
   /**
@@ -196,18 +205,19 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
     />
   )
   const paper = useListPaper(shown, found)
+  const isCard = use(Ground) === 'page'
   return (
     <div
       ref={paper}
       data-list
       data-fills-page={fill || undefined}
-      className={cn('flex min-h-0 flex-col gap-2', fill && 'h-full grow', props.className)}
+      className={cn('flex min-h-0 flex-col gap-3', fill && 'h-full grow', props.className)}
     >
       {title && (
         <PageHeader
-          className="mb-1"
           title={title}
-          subtitle={found.everyRow && count(found.everyRow.length)}
+          subtitle={props.subtitle}
+          count={found.everyRow?.length}
           actions={
             <>
               {tools}
@@ -216,56 +226,72 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
           }
         />
       )}
-      {!props.bare && (
-        <DataTableToolbar
-          filters={filters}
-          optionsOf={options}
-          view={view}
-          isSearched={isSearched}
-          placeholder={props.searchPlaceholder}
-          count={found.count}
-          tools={!title && tools}
-        >
-          {props.toolbar}
-        </DataTableToolbar>
-      )}
-      {Boolean(found.error) && found.rows && <StaleNotice onRetry={found.retry} />}
-      {found.error && !found.rows ? (
-        <LoadError what="This list" error={found.error} onRetry={found.retry} />
-      ) : (
-        <TableGrid
-          label={label}
-          found={found}
-          columns={shown}
-          sort={sort}
-          onSort={sortBy}
-          onRowClick={props.onRowClick}
-          rowMenu={props.rowMenu}
-          marks={markedActions && marks}
-          fill={fill}
-        >
-          {found.rows?.length === 0 &&
-            (found.everyRow?.length === 0 || (!view.typed && chosen.length === 0) ? (
-              <EmptyState title="Nothing here yet" {...props.empty} />
-            ) : (
-              <NothingFound
-                search={view.typed}
-                filters={chosen.map(
-                  (each) => `${each.filter.label}: ${filterText(each, options(each.filter))}`,
-                )}
-                onClear={view.clear}
-              />
-            ))}
-          {found.more?.failed && (
-            <p role="alert" className="flex items-center justify-center gap-3 py-3">
-              The rest could not be loaded.
-              <Button size="sm" variant="outline" onClick={found.more.read}>
-                Try again
-              </Button>
-            </p>
-          )}
-        </TableGrid>
-      )}
+      <div
+        className={cn(
+          'flex min-h-0 flex-col gap-2',
+          // A short list ends after its last row.
+          isCard ? [WIDE_CARD, 'px-3', props.bare || 'pt-2', fill && 'sm:mb-3'] : fill && 'grow',
+        )}
+      >
+        {!props.bare && (
+          <DataTableToolbar
+            name={props.named ? label : undefined}
+            note={props.note}
+            filters={filters}
+            optionsOf={options}
+            view={view}
+            isSearched={isSearched}
+            placeholder={props.searchPlaceholder}
+            count={found.count}
+            tools={!title && tools}
+          >
+            {props.toolbar}
+          </DataTableToolbar>
+        )}
+        {Boolean(found.error) && found.rows && <StaleNotice onRetry={found.retry} />}
+        {found.error && !found.rows ? (
+          <LoadError what="This list" error={found.error} onRetry={found.retry} />
+        ) : (
+          <TableGrid
+            label={label}
+            found={found}
+            columns={shown}
+            sort={sort}
+            onSort={sortBy}
+            onRowClick={props.onRowClick}
+            rowMenu={props.rowMenu}
+            marks={markedActions && marks}
+            fill={fill}
+            rowButtons={props.rowButtons}
+            className={isCard ? 'rounded-b-lg max-sm:rounded-none' : undefined}
+          >
+            {found.rows?.length === 0 &&
+              (found.everyRow?.length === 0 || (!view.typed && chosen.length === 0) ? (
+                <EmptyState
+                  title="Nothing here yet"
+                  className={props.bare ? 'py-6' : undefined}
+                  {...props.empty}
+                />
+              ) : (
+                <NothingFound
+                  search={view.typed}
+                  filters={chosen.map(
+                    (each) => `${each.filter.label}: ${filterText(each, options(each.filter))}`,
+                  )}
+                  onClear={view.clear}
+                />
+              ))}
+            {found.more?.failed && (
+              <p role="alert" className="flex items-center justify-center gap-3 py-3">
+                The rest could not be loaded.
+                <Button size="sm" variant="outline" onClick={found.more.read}>
+                  Try again
+                </Button>
+              </p>
+            )}
+          </TableGrid>
+        )}
+      </div>
       {printed && (
         <PrintedTable label={label} columns={shown} rows={printed}>
           {found.count !== undefined && printed.length < found.count && (

@@ -5,6 +5,7 @@ import { BackCloses } from '@/ui/BackCloses'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { FocusBefore, useFocusBack } from '@/ui/FocusBack'
+import { Ground } from '@/ui/ground'
 
 export const Dialog = Primitive.Root
 export const DialogTrigger = Primitive.Trigger
@@ -68,7 +69,7 @@ export function DialogWindow({
       >
         <FocusBefore element={before} />
         <BackCloses />
-        {children}
+        <Ground value="card">{children}</Ground>
         <Primitive.Close asChild>
           <Button variant="ghost" size="icon" aria-label="Close" className="absolute top-2 right-2">
             <X />

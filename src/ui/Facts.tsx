@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { cn } from '@/ui/cn'
+import { useCard } from '@/ui/ground'
 
 export type Fact = { label: string; value: ReactNode }
 
@@ -19,10 +20,12 @@ export function Facts({ facts, className }: { facts: readonly Fact[]; className?
 
 /** The head of a document: names above values, side by side. */
 export function FactRow({ facts, className }: { facts: readonly Fact[]; className?: string }) {
+  const card = useCard()
   return (
     <dl
       className={cn(
-        'grid grid-cols-2 gap-x-8 gap-y-3 border-y py-3 sm:grid-cols-3 xl:grid-cols-6',
+        'grid grid-cols-2 gap-x-8 gap-y-3 sm:grid-cols-3 xl:grid-cols-6',
+        card ?? 'border-y py-3',
         className,
       )}
     >

@@ -1,8 +1,10 @@
 import type { ReactNode } from 'react'
 import { cn } from '@/ui/cn'
+import { Ground, useCard } from '@/ui/ground'
 
 type SectionProps = {
   title: string
+  /** What is to be seen there, or what to do with it. */
   note?: ReactNode
   action?: ReactNode
   className?: string
@@ -18,12 +20,25 @@ function Heading({ title, note }: Pick<SectionProps, 'title' | 'note'>) {
   )
 }
 
-/** A part of a page: a heading of the text's own size, and what belongs to it. */
+/** A part of a page: its heading, and what belongs to it. On a page it is a card. */
 export function Section({ title, note, action, className, children }: SectionProps) {
   return (
-    <section className={cn('min-w-0', className)}>
-      <div className="mb-2 flex min-h-6 items-baseline justify-between gap-4">
+    <section className={cn('min-w-0', useCard(), className)}>
+      <div className="mb-2 flex min-h-6 items-center justify-between gap-4">
         <Heading title={title} note={note} />
+        {action}
+      </div>
+      <Ground value="card">{children}</Ground>
+    </section>
+  )
+}
+
+/** A small heading over things that stand on the page by themselves, such as tiles. */
+export function Group({ title, action, className, children }: Omit<SectionProps, 'note'>) {
+  return (
+    <section className={cn('min-w-0', className)}>
+      <div className="mb-2 flex items-center justify-between gap-4">
+        <h2 className="font-semibold text-muted-foreground text-xs uppercase tracking-wider">{title}</h2>
         {action}
       </div>
       {children}

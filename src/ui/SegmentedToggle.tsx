@@ -3,6 +3,10 @@ import { cn } from '@/ui/cn'
 
 interface SegmentedToggleProps<V extends string | number> {
   label?: string
+  /** For who doesn't see what it is about. */
+  name?: string
+  /** As high as what stands beside it in a list's toolbar. */
+  size?: 'sm'
   options: readonly { value: V; label: string }[]
   value: V
   onChange: (value: V) => void
@@ -12,6 +16,8 @@ interface SegmentedToggleProps<V extends string | number> {
 /** A few choices side by side, one of which holds. */
 export function SegmentedToggle<V extends string | number>({
   label,
+  name,
+  size,
   options,
   value,
   onChange,
@@ -20,7 +26,12 @@ export function SegmentedToggle<V extends string | number>({
   const id = useId()
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset draws its legend into its frame
-    <div role="group" aria-labelledby={label && id} className={cn('flex items-center gap-2', className)}>
+    <div
+      role="group"
+      aria-labelledby={label && id}
+      aria-label={name}
+      className={cn('flex items-center gap-2', className)}
+    >
       {label && (
         <span id={id} className="font-medium text-muted-foreground text-xs uppercase tracking-wide">
           {label}
@@ -33,7 +44,11 @@ export function SegmentedToggle<V extends string | number>({
             type="button"
             aria-pressed={option.value === value}
             onClick={() => onChange(option.value)}
-            className="pressable focus-ring min-h-8 min-w-10 rounded-sm px-3 font-medium text-control text-muted-foreground hover:text-foreground aria-pressed:bg-card aria-pressed:text-foreground aria-pressed:shadow-card till:min-h-control-sm"
+            className={cn(
+              'pressable focus-ring min-w-10 rounded-sm font-medium text-control text-muted-foreground hover:text-foreground',
+              'aria-pressed:bg-card aria-pressed:text-foreground aria-pressed:shadow-card till:min-h-control-sm',
+              size === 'sm' ? 'min-h-7 px-2.5 pointer-coarse:min-h-9' : 'min-h-8 px-3',
+            )}
           >
             {option.label}
           </button>

@@ -32,7 +32,7 @@ export function SortableTableHead(props: SortableTableHeadProps) {
         type="button"
         onClick={() => onSort(sortKey)}
         className={cn(
-          'group flex h-row min-w-0 grow select-none items-center gap-1 px-3 outline-ring -outline-offset-2',
+          'group flex h-row min-w-0 grow select-none items-center gap-1 px-(--cell) outline-ring -outline-offset-2 [th:first-child>&]:pl-3',
           'hover:bg-muted hover:text-foreground focus-visible:outline-2',
           // The arrow stands on the inner side, so that the label lines up with the figures.
           align === 'right' && 'flex-row-reverse',

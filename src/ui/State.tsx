@@ -1,18 +1,35 @@
 import type { ReactNode } from 'react'
 import { cn } from '@/ui/cn'
+import { TINTED, type Tone } from '@/ui/tones'
 
-const NEEDS = {
-  soon: ['text-warning', 'bg-warning'],
-  now: ['text-destructive', 'bg-destructive'],
+const NEEDS = { soon: 'warning', now: 'destructive' } as const
+
+type StateProps = {
+  /** Somebody has to see to it. */
+  needs?: keyof typeof NEEDS
+  /** For a state that is good to know and needs nobody. Without one it is grey. */
+  tone?: Tone
+  children: ReactNode
 }
 
-/** A state in a word. Only one that needs somebody has a colour, and a dot for who can't tell colours apart. */
-export function State({ needs, children }: { needs?: keyof typeof NEEDS; children: ReactNode }) {
-  const [text, dot] = needs ? NEEDS[needs] : ['text-muted-foreground']
+/** A state in a word, as a badge. Beside the colour a dot marks what needs somebody, for who can't tell colours apart. */
+export function State({ needs, tone = needs && NEEDS[needs], children }: StateProps) {
   return (
-    <span className={cn('inline-flex items-baseline gap-1.5 whitespace-nowrap', text)}>
-      {dot && <span aria-hidden className={cn('size-1.5 shrink-0 -translate-y-px rounded-full', dot)} />}
-      {children}
+    <span
+      className={cn(
+        'inline-flex max-w-full items-center gap-1.5 whitespace-nowrap rounded-full px-2 font-medium text-xs leading-5',
+        '[&_svg]:mr-1 [&_svg]:inline [&_svg]:size-3 [&_svg]:align-[-0.125em]',
+        tone ? TINTED[tone] : 'bg-foreground/6 text-muted-foreground',
+        // Among figures it is one of them, digit under digit.
+        '[td.text-right_&]:bg-transparent [td.text-right_&]:px-0 [td.text-right_&]:text-control',
+        // What can be pressed on a till is a filled block, so a word there stands without one, in the size of its line.
+        'till:bg-transparent till:px-0 till:font-normal till:text-[length:inherit] till:leading-[inherit]',
+      )}
+    >
+      {needs && <span aria-hidden className="size-1.5 shrink-0 rounded-full bg-current" />}
+      <span className="inline-block truncate first-letter:uppercase till:first-letter:normal-case">
+        {children}
+      </span>
     </span>
   )
 }

@@ -7,7 +7,7 @@ export function Tabs({ className, ...props }: ComponentProps<typeof Primitive.Ro
     <Primitive.Root
       className={cn(
         // A list that takes the height left needs one that ends: it would read itself to its last row.
-        'flex flex-col gap-4 has-[[data-fills-page]]:min-h-0 has-[[data-fills-page]]:grow',
+        'flex flex-col gap-3 has-[[data-fills-page]]:min-h-0 has-[[data-fills-page]]:grow',
         className,
       )}
       {...props}

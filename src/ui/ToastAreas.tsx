@@ -27,7 +27,7 @@ const LOOK: ToasterProps = {
     closeButtonAriaLabel: 'Close this message',
     classNames: {
       toast:
-        'grid w-(--width) grid-cols-[auto_1fr_auto] rounded-md border bg-popover p-3 text-popover-foreground text-sm shadow-popup max-sm:w-full till:grid-cols-[auto_1fr_auto_auto]',
+        'grid w-(--width) grid-cols-[auto_1fr_auto] rounded-md border bg-popover p-3 text-popover-foreground font-sans text-sm shadow-popup max-sm:w-full till:grid-cols-[auto_1fr_auto_auto]',
       icon: 'relative mt-px mr-2.5 size-4.5 empty:hidden',
       content: 'col-start-2 min-w-0',
       title: 'font-medium leading-5',

@@ -4,6 +4,10 @@ import { MenuItem, MenuSeparator } from '@/ui/Menu'
 /** Something to do with a record, or with the rows that are marked in a list. */
 export type MenuAction<Target = void> = {
   label: string
+  /** More than its word says. */
+  hint?: string
+  /** In a list it is a button in its row, where there is room for words. Phones have it in the menu. */
+  inRow?: boolean
   onSelect: (target: Target) => unknown
   destructive?: boolean
   disabled?: boolean
@@ -19,6 +23,7 @@ export function MenuItems({ actions }: { actions: readonly MenuAction[] }) {
       <MenuItem
         destructive={action.destructive}
         disabled={action.disabled}
+        title={action.hint}
         onSelect={() => void action.onSelect()}
       >
         {action.label}

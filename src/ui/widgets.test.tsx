@@ -3,11 +3,13 @@ import userEvent from '@testing-library/user-event'
 import { MemoryRouter } from 'react-router'
 import { expect, it, vi } from 'vitest'
 import { AlertDialog, AlertDialogAction, AlertDialogContent, AlertDialogTitle } from '@/ui/AlertDialog'
-import { CountFigure } from '@/ui/CountFigure'
+import { CountCard } from '@/ui/CountCard'
 import { Dialog, DialogContent, DialogTitle } from '@/ui/Dialog'
-import { FigureRow } from '@/ui/Figure'
 import { Menu, MenuContent, MenuItem, MenuTrigger } from '@/ui/Menu'
+import { PageHeader } from '@/ui/PageHeader'
 import { PageHeading } from '@/ui/PageHeading'
+import { PageIdentityContext } from '@/ui/pageIdentity'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { NotifierArea } from '@/ui/ToastAreas'
 import { notify } from '@/ui/toast'
@@ -15,16 +17,44 @@ import { notify } from '@/ui/toast'
 it('claims no figure that could not be read, and leads only where there is a page', () => {
   render(
     <MemoryRouter>
-      <FigureRow>
-        <CountFigure label="Stores" note="Active locations" count={0} to="/stores" />
-        <CountFigure label="Sales" note="Total transactions" count={undefined} failed />
-      </FigureRow>
+      <StatRow>
+        <CountCard label="Stores" sub="Active locations" count={0} to="/stores" />
+        <CountCard label="Sales" sub="Total transactions" count={undefined} failed />
+      </StatRow>
     </MemoryRouter>,
   )
   const [stores, sales] = screen.getAllByRole('definition')
   expect(stores).toHaveTextContent(/^0Active locations$/)
   expect(sales).toHaveTextContent(/^—Could not be loaded$/)
   expect(screen.getAllByRole('link').map(({ textContent }) => textContent)).toEqual(['Stores'])
+})
+
+it('shows a trend in place of the note, with one decimal and the way it goes', () => {
+  render(
+    <StatRow>
+      <StatCard label="Sales" value="R12" sub="Today" trend={{ value: -2.345, label: 'vs prev' }} />
+      <StatCard label="Orders" value="3" trend={{ value: 0 }} />
+    </StatRow>,
+  )
+  const texts = screen.getAllByRole('definition').map(({ textContent }) => textContent)
+  expect(texts).toEqual(['R12↓ 2.3%vs prev', '3↑ 0.0%'])
+})
+
+it('says under its heading what menus know of the page, but not over a record or a part of another page', () => {
+  const about = 'Design and print product labels'
+  const { rerender } = render(<PageHeader title="Labels" />, {
+    wrapper: ({ children }) => (
+      <MemoryRouter>
+        <PageIdentityContext value={{ about }}>{children}</PageIdentityContext>
+      </MemoryRouter>
+    ),
+  })
+  expect(screen.getByText(about)).toBeInTheDocument()
+  rerender(<PageHeader title="Shelf 40 mm" back={{ to: '/labels', label: 'Labels' }} />)
+  expect(screen.queryByText(about)).toBeNull()
+  rerender(<PageHeader embedded title="Printers" />)
+  expect(screen.queryByText(about)).toBeNull()
+  expect(screen.queryByRole('heading', { level: 1 })).toBeNull()
 })
 
 it('shows a badge of 0, and starts a section afresh when it is opened again', async () => {

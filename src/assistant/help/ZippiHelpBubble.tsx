@@ -36,12 +36,14 @@ function Assistant({ userId }: { userId: string }) {
     return (
       <button
         type="button"
-        data-in-corner
+        data-in-corner="beside"
         title="Ask Zippi"
         aria-label="Ask Zippi"
         className={cn(
           CORNER,
           'focus-ring pressable grid size-11 place-items-center rounded-full bg-foreground text-background shadow-popup',
+          // Beside the page, where no totals stand. A finger needs more than that margin.
+          'lg:pointer-fine:right-1 lg:pointer-fine:size-8 lg:pointer-fine:[&_svg]:size-4',
         )}
         onClick={() => setSize('open')}
       >

@@ -196,7 +196,7 @@ function RelatedArticles({ articles }: { articles: readonly Article[] }) {
           <Link
             key={id}
             to={pathTo('article', id)}
-            className="focus-ring flex items-start gap-3 rounded-lg border p-3 hover:bg-muted"
+            className="focus-ring flex items-start gap-3 shadow-card rounded-lg border bg-card p-3 shadow-card hover:bg-muted"
           >
             <Icon aria-hidden className="mt-0.5 size-4 shrink-0 text-muted-foreground" />
             <span className="min-w-0">

@@ -26,7 +26,7 @@ export function ArticleList({ category, articles, completed }: ArticleListProps)
         </div>
       )}
       {articles.length === 0 ? (
-        <p className="rounded-lg border px-4 py-12 text-center text-muted-foreground">
+        <p className="rounded-lg border bg-card px-4 py-12 text-center text-muted-foreground">
           No articles found matching your search.
         </p>
       ) : (
@@ -51,7 +51,7 @@ function ArticleCard({ article, isCompleted, to }: { article: Article; isComplet
   return (
     <Link
       to={to}
-      className="focus-ring flex items-start gap-3 rounded-lg border p-3 hover:bg-muted sm:items-center"
+      className="focus-ring flex items-start gap-3 shadow-card rounded-lg border bg-card p-3 shadow-card hover:bg-muted sm:items-center"
     >
       <span
         className={cn(

@@ -38,7 +38,7 @@ export function CategoryGrid({ categories, articles, completed }: CategoryGridPr
           <li key={category.id}>
             <Link
               to={pathTo('category', category.id)}
-              className="focus-ring grid h-full grid-cols-[auto_minmax(0,1fr)] content-start gap-x-3 gap-y-3 rounded-lg border p-4 hover:bg-muted"
+              className="focus-ring grid h-full grid-cols-[auto_minmax(0,1fr)] content-start gap-x-3 gap-y-3 rounded-lg border bg-card p-4 shadow-card hover:bg-muted"
             >
               <span
                 className={cn(

@@ -96,7 +96,7 @@ const columnsFor = ({ isPlatform, status, mayDecide, open }: Listed): DataColumn
   {
     key: 'store',
     header: 'Store',
-    width: isPlatform ? 210 : 160,
+    width: isPlatform ? 190 : 160,
     hideOnPhone: true,
     value: ({ customers, branches }) =>
       [isPlatform && customers?.name, branches?.name ?? 'Head office'].filter(Boolean).join(' · '),

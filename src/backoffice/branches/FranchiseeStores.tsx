@@ -80,7 +80,7 @@ function Stores({ tenantId, franchisee }: { tenantId: string; franchisee: Franch
   const own = stores?.filter(({ franchisee_id }) => franchisee_id === franchisee.id) ?? []
   const free = stores?.filter(({ franchisee_id }) => !franchisee_id) ?? []
   return (
-    <div className="grid gap-6">
+    <div className="grid gap-4">
       <Section title="Assigned Stores">
         {own.length === 0 ? (
           <p className="text-muted-foreground">No stores assigned to this franchisee yet.</p>

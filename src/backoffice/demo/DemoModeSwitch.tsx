@@ -38,7 +38,10 @@ function DemoToggle({ mayChange }: { mayChange: boolean }) {
   const switchTo = useDemoSwitch()
   return (
     <div data-tour="demo-toggle" className="flex items-center gap-1.5">
-      <Badge variant={isDemoMode ? 'warning' : 'success'} className="max-[23rem]:hidden">
+      <Badge
+        variant={isDemoMode ? 'warning' : 'success'}
+        className={isDemoMode ? 'max-[23rem]:hidden' : 'max-sm:hidden'}
+      >
         {isDemoMode ? 'DEMO' : 'LIVE'}
       </Badge>
       <Switch

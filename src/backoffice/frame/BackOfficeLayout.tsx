@@ -5,6 +5,7 @@ import { PhoneVerificationPrompt } from '@/auth/PhoneVerificationPrompt'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { buttonVariants } from '@/ui/Button'
 import { cn } from '@/ui/cn'
+import { Ground } from '@/ui/ground'
 import { SidebarFrame, SidebarTrigger } from '@/ui/Sidebar'
 import { DemoTour } from '../demo/DemoTour'
 import { isPermissionsWizardCompleted } from '../devicePermissions/devicePermissions'
@@ -45,7 +46,7 @@ export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
       <AppSidebar />
       <div
         className={cn(
-          'flex min-w-0 grow flex-col bg-card pb-(--foot) text-card-foreground',
+          'flex min-w-0 grow flex-col bg-background pb-(--foot)',
           // A list that fills the page scrolls by itself: then the window has nothing left to scroll.
           'has-[[data-fills-page]]:h-dvh has-[[data-fills-page],[data-foot-bar]]:[&>footer]:hidden',
         )}
@@ -65,9 +66,9 @@ export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
           )}
         >
           <PrintHeading />
-          {children}
+          <Ground value="page">{children}</Ground>
         </main>
-        <AppLegalFooter />
+        <AppLegalFooter className="max-sm:justify-start max-sm:pr-20" />
       </div>
       <ThumbBar />
       <Suspense fallback={null}>

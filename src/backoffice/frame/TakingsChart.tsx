@@ -59,12 +59,15 @@ export function TakingsChart({ takings }: { takings: readonly Takings[] }) {
               </span>
               {before !== undefined && (
                 <span
-                  className="absolute inset-x-[14%] bottom-0 bg-foreground/12"
+                  className="absolute inset-x-[14%] bottom-0 rounded-t-sm bg-foreground/12"
                   style={{ height: height(before) }}
                 />
               )}
               <span
-                className={cn('relative bg-muted-foreground', before === undefined ? 'w-[64%]' : 'w-[36%]')}
+                className={cn(
+                  'relative rounded-t-sm bg-primary',
+                  before === undefined ? 'w-[64%]' : 'w-[36%]',
+                )}
                 style={{ height: height(now) }}
               />
             </li>

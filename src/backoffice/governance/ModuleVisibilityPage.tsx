@@ -48,11 +48,10 @@ export default function ModuleVisibilityPage() {
   }
   return (
     <>
-      <PageHeader title="Module Visibility" />
-      <p className="max-w-4xl text-pretty text-muted-foreground">
-        Control which sidebar modules appear in the HQ portal and in each branch portal. Anything not
-        explicitly hidden here stays visible. Administrators always see every module.
-      </p>
+      <PageHeader
+        title="Module Visibility"
+        subtitle="Control which sidebar modules appear in the HQ portal and in each branch portal. Anything not explicitly hidden here stays visible. Administrators always see every module."
+      />
       <TabbedSections
         tabs={[
           { value: 'hq', label: 'HQ Portal', content: <Modules tenantId={tenantId} scope="hq" /> },

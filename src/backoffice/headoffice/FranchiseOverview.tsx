@@ -1,13 +1,25 @@
 import { useQuery } from '@tanstack/react-query'
+import {
+  BookOpen,
+  HeartPulse,
+  Inbox,
+  LayoutDashboard,
+  Package,
+  Receipt,
+  Store,
+  Tag,
+  Users,
+} from 'lucide-react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { CompanyDayEnds } from '@/dayend/hub/CompanyDayEnds'
-import { count as written } from '@/shared/officeText'
+import { ActionTile } from '@/ui/ActionTile'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
+import { CountCard } from '@/ui/CountCard'
 import { PageHeader } from '@/ui/PageHeader'
-import { Section } from '@/ui/Section'
+import { Group } from '@/ui/Section'
+import { StatRow } from '@/ui/StatCard'
 import { StoreInfrastructure } from '../branches/StoreInfrastructure'
-import { FigureStrip } from '../frame/FigureStrip'
 import { Overview } from '../frame/Overview'
 import { useTabLink, useTabOpener } from '../navigation/useNavigation'
 import { OnboardingChecklistWidget } from '../onboarding/OnboardingChecklistWidget'
@@ -16,17 +28,38 @@ import { FranchisePerformance } from './FranchisePerformance'
 import { loadFranchiseCounts } from './franchiseCounts'
 
 const FIGURES = [
-  { label: 'Stores', count: 'branches', tab: 'branches' },
-  { label: 'Team', count: 'users', tab: 'users' },
-  { label: 'Sales', count: 'sales', tab: 'reports' },
-  { label: 'Products', count: 'products', tab: 'products' },
+  {
+    label: 'Stores',
+    sub: 'Active locations',
+    count: 'branches',
+    tab: 'branches',
+    icon: Store,
+    color: 'primary',
+  },
+  { label: 'Team', sub: 'Staff members', count: 'users', tab: 'users', icon: Users, color: 'info' },
+  {
+    label: 'Sales',
+    sub: 'Total transactions',
+    count: 'sales',
+    tab: 'reports',
+    icon: Receipt,
+    color: 'success',
+  },
+  {
+    label: 'Products',
+    sub: 'Catalogue items',
+    count: 'products',
+    tab: 'products',
+    icon: Package,
+    color: 'warning',
+  },
 ] as const
 
 const QUICK_ACTIONS = [
-  { label: 'Publish Menu', tab: 'menus', variant: 'default' },
-  { label: 'Push Prices', tab: 'pricing', variant: 'outline' },
-  { label: 'Review Requests', tab: 'requests', variant: 'outline' },
-  { label: 'Health Scores', tab: 'compliance', variant: 'outline' },
+  { label: 'Publish Menu', tab: 'menus', icon: BookOpen, variant: 'primary' },
+  { label: 'Push Prices', tab: 'pricing', icon: Tag },
+  { label: 'Review Requests', tab: 'requests', icon: Inbox },
+  { label: 'Health Scores', tab: 'compliance', icon: HeartPulse },
 ] as const
 
 /** The command centre of a company or a franchisee. */
@@ -45,17 +78,16 @@ export function FranchiseOverview() {
     <Overview>
       <OnboardingChecklistWidget />
       <PageHeader
+        icon={<LayoutDashboard />}
         title={type === 'franchisee' ? 'Franchisee Command Center' : 'Franchise Command Center'}
         subtitle={`${tenantName ?? 'Organisation'} — performance & control`}
       />
-      <FigureStrip
-        figures={FIGURES.map(({ label, count, tab }) => ({
-          label,
-          value: counts ? written(counts[count]) : isError ? '—' : '…',
-          to: linkTo(tab),
-        }))}
-      />
-      <QuickActions opener={opener} />
+      <StatRow>
+        {FIGURES.map(({ count, tab, ...figure }) => (
+          <CountCard key={tab} {...figure} count={counts?.[count]} failed={isError} to={linkTo(tab)} />
+        ))}
+      </StatRow>
+      <QuickActions />
       {counts?.branches === 0 && <NoStores onAdd={opener('branches')} />}
       <FranchisePerformance />
       <CompanyDayEnds />
@@ -65,23 +97,22 @@ export function FranchiseOverview() {
   )
 }
 
-function QuickActions({ opener }: { opener: ReturnType<typeof useTabOpener> }) {
-  const actions = QUICK_ACTIONS.flatMap((action) => {
-    const open = opener(action.tab)
-    return open ? { ...action, open } : []
+function QuickActions() {
+  const linkTo = useTabLink()
+  const actions = QUICK_ACTIONS.flatMap(({ tab, ...tile }) => {
+    const path = linkTo(tab)
+    return path ? { ...tile, path } : []
   })
   if (actions.length === 0) return null
   return (
     <div data-tour="demo-quick-actions">
-      <Section title="Quick Actions">
-        <div className="flex flex-wrap gap-2">
-          {actions.map(({ open, tab, label, variant }) => (
-            <Button key={tab} variant={variant} onClick={open}>
-              {label}
-            </Button>
+      <Group title="Quick Actions">
+        <div className="grid grid-cols-2 gap-2 sm:grid-cols-4 sm:gap-3">
+          {actions.map(({ path, ...tile }) => (
+            <ActionTile key={path} {...tile} to={path} />
           ))}
         </div>
-      </Section>
+      </Group>
     </div>
   )
 }

@@ -1,12 +1,13 @@
+import { Banknote, Receipt, ShoppingBasket, Store } from 'lucide-react'
 import { useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { change, count, day, money } from '@/shared/officeText'
+import { count, day, money } from '@/shared/officeText'
 import type { TradingDate } from '@/shared/tradingDay'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
 import { Select } from '@/ui/Select'
 import { Skeleton } from '@/ui/Skeleton'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { Freshness, RefreshButton } from '../frame/Freshness'
 import { TakingsChart } from '../frame/TakingsChart'
 import { useTabLink } from '../navigation/useNavigation'
@@ -56,8 +57,10 @@ export function FranchisePerformance() {
   )
 }
 
-const against = (now: number, before: number) =>
-  before > 0 ? `${change(now, before)} vs prev period` : 'Nothing in the prev period'
+const against = (now: number, before: number) => ({
+  trend: before > 0 ? { value: (now / before - 1) * 100, label: 'vs prev period' } : undefined,
+  sub: 'Nothing in the prev period',
+})
 
 function Totals({ sales }: { sales: CompanySales | undefined }) {
   const linkTo = useTabLink()
@@ -65,36 +68,48 @@ function Totals({ sales }: { sales: CompanySales | undefined }) {
   if (!sales) {
     const value = <Skeleton className="my-1 h-6 w-24 sm:h-8" />
     return (
-      <FigureRow>
+      <StatRow>
         {['Revenue', 'Orders', 'Avg Ticket', 'Active Stores'].map((label) => (
-          <Figure key={label} label={label} value={value} note="Loading…" />
+          <StatCard key={label} label={label} value={value} sub="Loading…" />
         ))}
-      </FigureRow>
+      </StatRow>
     )
   }
   const sold = sumOf(sales.branches)
   return (
-    <FigureRow>
-      <Figure
+    <StatRow>
+      <StatCard
         label="Revenue"
+        icon={Banknote}
+        color="success"
         value={money(sold.total)}
-        note={against(sold.total, sales.before.total)}
+        {...against(sold.total, sales.before.total)}
         to={reports}
       />
-      <Figure
+      <StatCard
         label="Orders"
+        icon={Receipt}
         value={count(sold.count)}
-        note={against(sold.count, sales.before.count)}
+        {...against(sold.count, sales.before.count)}
         to={reports}
       />
-      <Figure label="Avg Ticket" value={money(averageOf(sold))} note="Per transaction" to={reports} />
-      <Figure
+      <StatCard
+        label="Avg Ticket"
+        icon={ShoppingBasket}
+        color="info"
+        value={money(averageOf(sold))}
+        sub="Per transaction"
+        to={reports}
+      />
+      <StatCard
         label="Active Stores"
+        icon={Store}
+        color="warning"
         value={count(sales.branches.length)}
-        note="Locations trading"
+        sub="Locations trading"
         to={linkTo('branches')}
       />
-    </FigureRow>
+    </StatRow>
   )
 }
 
@@ -114,7 +129,7 @@ function Charts({ sales, until, periodDays }: ChartsProps) {
   if (sales && sumOf(sales.branches).count === 0) return null
   const waiting = <Skeleton className="h-48 sm:h-56" />
   return (
-    <div className="grid grid-cols-1 gap-x-12 gap-y-6 lg:grid-cols-[minmax(0,1fr)_20rem]">
+    <div className="grid grid-cols-1 gap-4 lg:grid-cols-[minmax(0,1fr)_20rem]">
       {/* One day is no trend. */}
       {periodDays > 1 && (
         <Section title="Revenue Trend">

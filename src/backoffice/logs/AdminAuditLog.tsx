@@ -56,7 +56,7 @@ const COLUMNS: DataColumn<AdminAction>[] = [
     header: 'Details',
     searchable: true,
     sortable: false,
-    width: 220,
+    width: 184,
     hideOnPhone: 'entirely',
     cell: (action) => readDetails(action).changes,
   },

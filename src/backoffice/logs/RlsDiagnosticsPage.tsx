@@ -172,16 +172,14 @@ export default function RlsDiagnosticsPage() {
     <>
       <PageHeader
         title="RLS Diagnostics"
+        subtitle="Run live read/write probes against tenant- and branch-scoped tables using your current session."
         actions={
           <Button disabled={isRunning} onClick={run}>
             <Play /> {isRunning ? 'Running...' : 'Run Diagnostics'}
           </Button>
         }
       />
-      <p className="max-w-prose text-pretty text-muted-foreground">
-        Run live read/write probes against tenant- and branch-scoped tables using your current session.
-      </p>
-      <Section title="Current scope" className="my-4">
+      <Section title="Current scope">
         <dl className="grid grid-cols-[auto_1fr] gap-x-4 gap-y-1">
           <dt className="text-muted-foreground">Tenant:</dt>
           <dd className="wrap-anywhere select-text">{tenantId ?? '—'}</dd>

@@ -5,6 +5,7 @@ export default officePage({
   key: 'admin-audit',
   title: 'Admin Audit Log',
   icon: ShieldAlert,
+  about: 'Privileged actions: role changes, permissions, deletions, backups, ROBOT- data tools.',
   portals: ['branch', 'customer'],
   words: 'who changed history',
   load: () => import('./AdminAuditLog'),

@@ -5,6 +5,7 @@ export default officePage({
   key: 'security-log',
   title: 'Security Log',
   icon: ShieldAlert,
+  about: 'Track voids, discounts, cancellations, and suspicious activity',
   portals: ['branch', 'customer'],
   words: 'void refund discount fraud audit',
   load: () => import('./SecurityAuditLog'),

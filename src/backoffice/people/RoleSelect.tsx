@@ -5,11 +5,24 @@ import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, Dia
 import { Field } from '@/ui/Field'
 import { useSave } from '@/ui/record/useSave'
 import { Select, type SelectProps } from '@/ui/Select'
+import { State } from '@/ui/State'
+import type { Tone } from '@/ui/tones'
 import { type Member, nameOf } from './people'
 import { tellTills } from './tellTills'
 import { roleName, STAFF_ROLES } from './userForms'
 
 type Role = FunctionInput<'update-user-role'>['newRole']
+
+/** The more somebody may do, the more it shows. */
+const TONES: Record<string, Tone | undefined> = {
+  super_admin: 'destructive',
+  global_admin: 'destructive',
+  customer_admin: 'primary',
+}
+
+export const RoleBadge = ({ role }: { role: string | null }) => (
+  <State tone={TONES[role ?? '']}>{roleName(role)}</State>
+)
 
 interface RoleSelectProps extends Omit<SelectProps<string>, 'options' | 'value' | 'onValueChange'> {
   member: Member
@@ -47,7 +60,7 @@ export function RoleSelect({ member, tenantId, ...props }: RoleSelectProps) {
   return (
     <Select
       {...props}
-      options={offered.map((value) => ({ value, label: roleName(value) }))}
+      options={offered.map((value) => ({ value, label: <RoleBadge role={value} /> }))}
       value={saving.isPending ? null : role}
       placeholder={saving.isPending ? 'Updating...' : roleName(role)}
       disabled={saving.isPending}

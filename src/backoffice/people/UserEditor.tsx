@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { useLocation } from 'react-router'
 import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
 import { FootBar } from '@/ui/FootBar'
 import { PageHeader } from '@/ui/PageHeader'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
@@ -40,17 +41,17 @@ export function UserEditor(props: UserEditorProps) {
       <fieldset disabled={isSaving} className="grid grid-cols-1 gap-6 max-sm:pb-14">
         {children}
       </fieldset>
-      {isChanged && (
-        <FootBar className="-mx-4 lg:-mx-6 max-sm:mx-0">
-          <p className="mr-auto min-w-0">{missing || 'Not saved yet'}</p>
+      <FootBar className={cn('-mx-4 lg:-mx-6 max-sm:mx-0', !isChanged && 'max-sm:hidden')}>
+        <p className="mr-auto min-w-0">{isChanged && (missing || 'Not saved yet')}</p>
+        {isChanged && (
           <Button variant="ghost" disabled={isSaving} onClick={props.onDiscard}>
             Discard
           </Button>
-          <Button disabled={isSaving || Boolean(missing)} onClick={props.onSave}>
-            {isSaving ? 'Saving...' : props.saveLabel}
-          </Button>
-        </FootBar>
-      )}
+        )}
+        <Button disabled={!isChanged || isSaving || Boolean(missing)} onClick={props.onSave}>
+          {isSaving ? 'Saving...' : props.saveLabel}
+        </Button>
+      </FootBar>
     </>
   )
 }

@@ -122,6 +122,7 @@ export function UserList({ embedded }: { embedded?: boolean }) {
     <>
       <DataTable
         {...(embedded ? { label: name } : { title: name })}
+        subtitle="Manage staff who access Customer Portal and Branch Portal. Terminal/POS operators use separate terminal credentials."
         {...list}
         columns={columns}
         searchPlaceholder="Search by name or email..."

@@ -4,7 +4,7 @@ import { Badge } from '@/ui/Badge'
 import type { DataColumn, DataFilter } from '@/ui/DataTable'
 import { State } from '@/ui/State'
 import { hasMailbox, type Member, nameOf } from './people'
-import { RoleSelect } from './RoleSelect'
+import { RoleBadge, RoleSelect } from './RoleSelect'
 import { ROLES, roleName } from './userForms'
 
 export interface Listed extends Member {
@@ -15,15 +15,11 @@ export interface Listed extends Member {
 
 const statusName = (status: string | null) => (status === 'verified' ? 'Verified' : 'Pending')
 
-/** What the column holds, and how often. */
-function counted<Key extends 'status' | 'role'>(
-  rows: readonly Listed[] = [],
-  key: Key,
-  label: (value: string | null) => string,
-) {
+/** The roles that there are, and how many people have each. */
+function rolesOf(rows: readonly Listed[] = []) {
   const counts = new Map<string | null, number>()
-  for (const row of rows) counts.set(row[key], (counts.get(row[key]) ?? 0) + 1)
-  return [...counts].map(([value, count]) => ({ value: value ?? '', label: `${label(value)} (${count})` }))
+  for (const { role } of rows) counts.set(role, (counts.get(role) ?? 0) + 1)
+  return [...counts].map(([role, count]) => ({ value: role ?? '', label: `${roleName(role)} (${count})` }))
 }
 
 export const columnsOf = (phone: boolean, tenantId?: string): DataColumn<Listed>[] => [
@@ -45,7 +41,7 @@ export const columnsOf = (phone: boolean, tenantId?: string): DataColumn<Listed>
   {
     key: 'email',
     header: 'Email',
-    width: 250,
+    width: 216,
     hideOnPhone: 'entirely',
     searchable: (member) => (hasMailbox(member) ? member.email : ''),
     cell: (member) =>
@@ -55,10 +51,10 @@ export const columnsOf = (phone: boolean, tenantId?: string): DataColumn<Listed>
   {
     key: 'status',
     header: 'Status',
-    width: 110,
+    width: 96,
     hideOnPhone: true,
     cell: ({ status }) =>
-      status === 'verified' ? <State>Verified</State> : <State needs="soon">Pending</State>,
+      status === 'verified' ? <State tone="success">Verified</State> : <State needs="soon">Pending</State>,
   },
   {
     key: 'role',
@@ -77,7 +73,7 @@ export const columnsOf = (phone: boolean, tenantId?: string): DataColumn<Listed>
           className="-ml-2 h-7 border-transparent bg-transparent px-2"
         />
       ) : (
-        roleName(member.role)
+        <RoleBadge role={member.role} />
       ),
   },
   {
@@ -90,8 +86,17 @@ export const columnsOf = (phone: boolean, tenantId?: string): DataColumn<Listed>
 ]
 
 export const filtersOf = (rows?: readonly Listed[]): DataFilter<Listed>[] => [
-  { key: 'status', label: 'Status', kind: 'choice', options: counted(rows, 'status', statusName) },
-  { key: 'role', label: 'Role', kind: 'choice', options: counted(rows, 'role', roleName) },
+  {
+    key: 'status',
+    label: 'Status',
+    kind: 'choice',
+    asButtons: rows ? `All (${rows.length})` : 'All',
+    options: ['verified', 'pending'].map((status) => ({
+      value: status,
+      label: `${statusName(status)} (${rows?.filter((row) => row.status === status).length ?? 0})`,
+    })),
+  },
+  { key: 'role', label: 'Role', kind: 'choice', options: rolesOf(rows) },
 ]
 
 /** Of all people only a page is known, so nobody counts them here. */

@@ -99,7 +99,7 @@ export function BranchBreadcrumbs() {
       label="Page"
       crumbs={crumbs}
       // Long names of companies and branches make room for it.
-      className={cn('shrink-0', isGlobalAdmin ? 'max-2xl:hidden' : 'max-lg:hidden')}
+      className={cn('shrink-0 [&_li]:max-w-none', isGlobalAdmin ? 'max-2xl:hidden' : 'max-lg:hidden')}
     />
   )
 }

@@ -5,6 +5,7 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { Button } from '@/ui/Button'
 import { CommandGroup, CommandItem, CommandPalette } from '@/ui/CommandPalette'
+import { cn } from '@/ui/cn'
 import { useSettled } from '@/ui/useSettled'
 import { resolvePortalKind } from '../navigation/navigation'
 import { useCanOpen } from '../navigation/useNavigation'
@@ -22,6 +23,13 @@ const GROUPS: { kind: ResultKind; heading: string; icon: LucideIcon }[] = [
   { kind: 'product', heading: 'Products', icon: Package },
   { kind: 'user', heading: 'Users', icon: Users },
 ]
+
+/** Where there is no room for words. */
+const FOLDED =
+  'max-xl:size-control max-xl:justify-center max-xl:border-transparent max-xl:px-0 max-xl:[&>span]:hidden xl:w-48'
+/** There the header names the company, the store and the page, and a laptop has room for these or for the field. */
+const FOLDED_IN_STORE =
+  'max-[90rem]:size-control max-[90rem]:justify-center max-[90rem]:border-transparent max-[90rem]:px-0 max-[90rem]:[&>span]:hidden'
 
 /** Finds companies, branches, products and people by name, and goes there. */
 export function GlobalSearch() {
@@ -48,11 +56,14 @@ export function GlobalSearch() {
         variant="outline"
         size="sm"
         aria-label="Search"
-        className="justify-start px-2.5 font-normal text-muted-foreground max-xl:size-control max-xl:justify-center max-xl:border-transparent max-xl:px-0 xl:w-48 min-[90rem]:w-72"
+        className={cn(
+          'justify-start px-2.5 font-normal text-muted-foreground min-[90rem]:w-72',
+          context.type === 'branch' ? FOLDED_IN_STORE : FOLDED,
+        )}
         onClick={() => setIsOpen(true)}
       >
         <Search />
-        <span className="max-xl:hidden">Search...</span>
+        <span>Search...</span>
       </Button>
       <CommandPalette
         open={isOpen}

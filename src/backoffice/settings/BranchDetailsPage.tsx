@@ -5,6 +5,7 @@ import { Alert } from '@/ui/Alert'
 import { type Fact, Facts } from '@/ui/Facts'
 import { PageHeader } from '@/ui/PageHeader'
 import { RecordPage } from '@/ui/record/OpenedRecord'
+import { RecordBody } from '@/ui/record/RecordBody'
 import { FormSection } from '@/ui/Section'
 import { KDS_USE, OWNERSHIP, STOCK_KEEPERS, WITHOUT_STOCK } from '../branches/branches'
 import { type BranchWithCompany, readBranchWithCompany } from './branchDetails'
@@ -130,13 +131,13 @@ function BranchDetails({ branch, company }: BranchWithCompany) {
         Branch details can only be updated from head office, under Stores. Contact your franchisor or head
         office to change any of these settings.
       </Alert>
-      <div>
+      <RecordBody>
         {sections.map(([title, facts]) => (
           <FormSection key={title} title={title}>
             <Facts facts={facts} className="sm:col-span-6" />
           </FormSection>
         ))}
-      </div>
+      </RecordBody>
       <OnlineOrdering branchId={branch.id} readOnly="said" />
     </>
   )

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
+import { cn } from '@/ui/cn'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
-import { State } from '@/ui/State'
 import { useCanOpen } from '../navigation/useNavigation'
 import { type ActionItem, actionItems, type BranchFigures } from './branchFigures'
 
@@ -47,9 +47,16 @@ function Item({ item, children }: { item: ActionItem; children?: ReactNode }) {
   return (
     <>
       <div className="flex items-baseline justify-between gap-3">
-        <State needs={item.needs}>
-          <span className="whitespace-normal font-medium text-foreground">{item.title}</span>
-        </State>
+        <span className="flex items-baseline gap-2 font-medium">
+          <span
+            aria-hidden
+            className={cn(
+              'size-2 shrink-0 rounded-full',
+              item.needs === 'now' ? 'bg-destructive' : item.needs ? 'bg-warning' : 'bg-foreground/20',
+            )}
+          />
+          {item.title}
+        </span>
         {children}
       </div>
       <p className="text-muted-foreground text-xs">{item.detail}</p>

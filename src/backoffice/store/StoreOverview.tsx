@@ -1,14 +1,15 @@
 import { useQuery } from '@tanstack/react-query'
-import { Link } from 'react-router'
+import { ClipboardList, LayoutDashboard, Lock, Trash2, Truck } from 'lucide-react'
 import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { count } from '@/shared/officeText'
 import { DeviceJournal } from '@/terminal/localJournal/DeviceJournal'
+import { ActionTile } from '@/ui/ActionTile'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
-import { Section } from '@/ui/Section'
+import { Group, Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
 import { StoreInfrastructure } from '../branches/StoreInfrastructure'
 import { FigureStrip } from '../frame/FigureStrip'
@@ -51,6 +52,7 @@ export function StoreOverview() {
     <Overview>
       <OnboardingChecklistWidget />
       <PageHeader
+        icon={<LayoutDashboard />}
         title="Store Command Center"
         subtitle={branchName && `${branchName} — today's snapshot`}
         state={<Freshness updatedAt={today.dataUpdatedAt} failed={today.isError} />}
@@ -101,14 +103,14 @@ function Today({ figures }: { figures: BranchFigures | undefined }) {
     <>
       <TodayFigures figures={figures} />
       <AtWork figures={figures} />
-      <div className="grid grid-cols-1 gap-x-12 gap-y-6 lg:grid-cols-[minmax(0,1fr)_20rem]">
-        <div className="flex min-w-0 flex-col gap-6 max-lg:order-last">
+      <div className="grid grid-cols-1 gap-4 lg:grid-cols-[minmax(0,1fr)_20rem]">
+        <div className="flex min-w-0 flex-col gap-4 max-lg:order-last">
           <Section
             title="Hourly Sales Today"
             action={
               <p className="flex items-center gap-1.5 text-muted-foreground text-xs">
-                <span aria-hidden className="size-2 bg-muted-foreground" /> Today
-                <span aria-hidden className="ml-2 size-2 bg-foreground/12" /> Yesterday
+                <span aria-hidden className="size-2 rounded-[2px] bg-primary" /> Today
+                <span aria-hidden className="ml-2 size-2 rounded-[2px] bg-foreground/12" /> Yesterday
               </p>
             }
           >
@@ -116,7 +118,7 @@ function Today({ figures }: { figures: BranchFigures | undefined }) {
           </Section>
           <TopSellers figures={figures} />
         </div>
-        <div className="flex min-w-0 flex-col gap-6">
+        <div className="flex min-w-0 flex-col gap-4">
           <ActionItems figures={figures} />
           <QuickActions />
         </div>
@@ -146,28 +148,26 @@ function AtWork({ figures }: { figures: BranchFigures | undefined }) {
 }
 
 const QUICK_ACTIONS = [
-  { label: 'Receive Stock', tab: 'grv' },
-  { label: 'Start Count', tab: 'stocktakes' },
-  { label: 'Record Waste', tab: 'waste' },
-  { label: 'Close Shift', tab: 'cashup' },
+  { label: 'Receive Stock', tab: 'grv', icon: Truck },
+  { label: 'Start Count', tab: 'stocktakes', icon: ClipboardList },
+  { label: 'Record Waste', tab: 'waste', icon: Trash2 },
+  { label: 'Close Shift', tab: 'cashup', icon: Lock },
 ]
 
 function QuickActions() {
   const linkTo = useTabLink()
-  const actions = QUICK_ACTIONS.flatMap(({ label, tab }) => {
+  const actions = QUICK_ACTIONS.flatMap(({ tab, ...tile }) => {
     const path = linkTo(tab)
-    return path ? { label, path } : []
+    return path ? { ...tile, path } : []
   })
   if (actions.length === 0) return null
   return (
-    <Section title="Quick Actions">
+    <Group title="Quick Actions">
       <div className="grid grid-cols-2 gap-2">
-        {actions.map(({ label, path }) => (
-          <Button key={label} variant="outline" asChild>
-            <Link to={path}>{label}</Link>
-          </Button>
+        {actions.map(({ path, ...tile }) => (
+          <ActionTile key={path} {...tile} to={path} />
         ))}
       </div>
-    </Section>
+    </Group>
   )
 }

@@ -1,7 +1,8 @@
+import { Banknote, Package, Receipt, RotateCcw, Scale, ShoppingBasket } from 'lucide-react'
 import { BalanceHealthTile } from '@/dayend/audit/BalanceHealthTile'
-import { change, count, money } from '@/shared/officeText'
-import { Figure, type FigureProps, FigureRow } from '@/ui/Figure'
+import { count, money } from '@/shared/officeText'
 import { Skeleton } from '@/ui/Skeleton'
+import { StatCard, type StatCardProps, StatRow } from '@/ui/StatCard'
 import { useCanOpen } from '../navigation/useNavigation'
 import { tabPath } from '../tabs/officePage'
 import {
@@ -13,12 +14,12 @@ import {
   reportPath,
 } from './branchFigures'
 
-interface Tile extends FigureProps {
+interface Tile extends StatCardProps {
   to: string
   needs?: 'now' | 'soon'
 }
 
-const COLOURS = { now: 'text-destructive', soon: 'text-warning' }
+const COLOURS = { now: 'destructive', soon: 'warning' } as const
 
 function tilesOf(figures: BranchFigures): Tile[] {
   const { sales, before, refunds, cash_variance, low_stock } = figures
@@ -26,41 +27,52 @@ function tilesOf(figures: BranchFigures): Tile[] {
     {
       label: 'Revenue Today',
       value: money(sales.total),
+      icon: Banknote,
       // Before the shop opens there is nothing to measure against, though yesterday was a good day.
-      note:
-        before.total > 0 ? `${change(sales.total, before.total)} vs yesterday` : 'No sales by now yesterday',
+      trend:
+        before.total > 0
+          ? { value: (sales.total / before.total - 1) * 100, label: 'vs yesterday' }
+          : undefined,
+      sub: 'No sales by now yesterday',
       to: reportPath('sales-summary', figures),
     },
     {
       label: 'Transactions',
       value: count(sales.count),
-      note: sales.count > 0 ? `Peak ${peakHour(figures)}` : 'No sales yet',
+      icon: Receipt,
+      color: 'info',
+      sub: sales.count > 0 ? `Peak ${peakHour(figures)}` : 'No sales yet',
       to: reportPath('sales-summary', figures),
     },
     {
       label: 'Avg Basket',
       value: money(sales.count > 0 ? sales.total / sales.count : 0),
-      note: 'Per transaction',
+      icon: ShoppingBasket,
+      color: 'info',
+      sub: 'Per transaction',
       to: reportPath('sales-summary', figures),
     },
     {
       label: 'Refunds',
       value: count(refunds.count),
-      note: refunds.count > 0 ? money(refunds.total) : 'None today',
+      icon: RotateCcw,
+      sub: refunds.count > 0 ? money(refunds.total) : 'None today',
       needs: refunds.count > MANY_REFUNDS ? 'soon' : undefined,
       to: reportPath('refund-void-reasons', figures),
     },
     {
       label: 'Cash Variance',
       value: money(cash_variance),
-      note: cash_variance > CASH_TOLERANCE ? 'Investigate' : 'Within tolerance',
+      icon: Scale,
+      sub: cash_variance > CASH_TOLERANCE ? 'Investigate' : 'Within tolerance',
       needs: cash_variance > CASH_TOLERANCE ? 'now' : undefined,
       to: reportPath('cashier-variance', figures),
     },
     {
       label: 'Low Stock',
       value: count(low_stock),
-      note: low_stock > 0 ? 'Need reorder' : 'Healthy',
+      icon: Package,
+      sub: low_stock > 0 ? 'Need reorder' : 'Healthy',
       needs: low_stock > MANY_LOW ? 'now' : low_stock > 0 ? 'soon' : undefined,
       to: tabPath('reorder-levels'),
     },
@@ -72,25 +84,25 @@ const LABELS = ['Revenue Today', 'Transactions', 'Avg Basket', 'Refunds', 'Cash 
 export function TodayFigures({ figures }: { figures: BranchFigures | undefined }) {
   const canOpen = useCanOpen()
   return (
-    <FigureRow>
+    <StatRow>
       <BalanceHealthTile />
       {figures
-        ? tilesOf(figures).map(({ value, needs, to, ...tile }) => (
-            <Figure
+        ? tilesOf(figures).map(({ needs, to, color = 'success', ...tile }) => (
+            <StatCard
               key={tile.label}
               {...tile}
-              value={needs ? <span className={COLOURS[needs]}>{value}</span> : value}
+              color={needs ? COLOURS[needs] : color}
               to={canOpen(to) ? to : undefined}
             />
           ))
         : LABELS.map((label) => (
-            <Figure
+            <StatCard
               key={label}
               label={label}
               value={<Skeleton className="my-1 h-6 w-20 sm:h-8" />}
-              note="Loading…"
+              sub="Loading…"
             />
           ))}
-    </FigureRow>
+    </StatRow>
   )
 }

@@ -136,7 +136,7 @@ function Subscribed({ tenantId, subscription }: { tenantId: string; subscription
             value: 'ai',
             label: 'AI Usage',
             content: (
-              <div className="grid gap-8">
+              <div className="grid gap-4">
                 <AiUsageByFeatureCard />
                 {isGlobalAdmin && <AiUsageByTenantCard />}
               </div>

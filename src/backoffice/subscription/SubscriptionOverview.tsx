@@ -1,6 +1,6 @@
 import { count, day, money } from '@/shared/officeText'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { Section } from '@/ui/Section'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { addonSummary } from './addonSummary'
 import type { Activation, Bill, Subscription } from './subscription'
@@ -24,41 +24,41 @@ export function SubscriptionOverview({
   const isYearly = subscription.billing_cycle === 'yearly'
   const addons = addonSummary(activations)
   return (
-    <div className="grid gap-6">
-      <FigureRow>
-        <Figure
+    <div className="grid gap-4">
+      <StatRow>
+        <StatCard
           label="Current Plan"
           value={plan?.name ?? 'Unknown'}
-          note={
+          sub={
             <>
               <State needs={NEEDS[status]}>{status.replaceAll('_', ' ')}</State> ·{' '}
               {isYearly ? 'Annual billing' : 'Monthly billing'}
             </>
           }
         />
-        <Figure
+        <StatCard
           label={isYearly ? 'Yearly Cost' : 'Monthly Cost'}
           value={money(bill.subtotal - bill.discount)}
-          note="without VAT"
+          sub="without VAT"
         />
-        <Figure
+        <StatCard
           label="Next Billing"
           value={subscription.cancellation_requested_at ? '—' : day(subscription.next_billing_date)}
-          note={firstPayment && `First payment: ${day(firstPayment)}`}
+          sub={firstPayment && `First payment: ${day(firstPayment)}`}
         />
-        <Figure
+        <StatCard
           label="Terminals"
           value={count(bill.terminals)}
-          note={`${bill.includedPerStore} a store included · R${bill.terminalPrice}/extra`}
+          sub={`${bill.includedPerStore} a store included · R${bill.terminalPrice}/extra`}
         />
-        <Figure
+        <StatCard
           label="KDS Screens"
           value={count(bill.screens)}
-          note={`R${bill.screenPrice}/screen per month`}
+          sub={`R${bill.screenPrice}/screen per month`}
         />
-        <Figure label="Branches" value={count(branchCount)} note={`Max ${plan?.max_stores || '∞'} stores`} />
-      </FigureRow>
-      <div className="grid grid-cols-1 gap-x-12 gap-y-6 lg:grid-cols-2">
+        <StatCard label="Branches" value={count(branchCount)} sub={`Max ${plan?.max_stores || '∞'} stores`} />
+      </StatRow>
+      <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
         <Section title={isYearly ? 'What a year costs' : 'What a month costs'}>
           <BillLines bill={bill} total={isYearly ? 'Yearly cost' : 'Monthly cost'} />
         </Section>

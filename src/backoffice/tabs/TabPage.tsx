@@ -4,6 +4,7 @@ import { Navigate } from 'react-router'
 import { ErrorBoundary } from '@/core/errors/ErrorBoundary'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
+import { PageIdentityContext } from '@/ui/pageIdentity'
 import { useModuleVisibility } from '../navigation/useModuleVisibility'
 import type { PermissionKey } from '../permissions/permissionCatalogue'
 import { usePermission } from '../permissions/usePermissions'
@@ -40,7 +41,9 @@ export function TabPage({ tab, place, refusal }: TabPageProps) {
   const page = (
     // Whatever was chosen or made at one place must not be at hand at the next.
     <ErrorBoundary key={`${place.tenantId} ${place.branchId}`} resetKey={tab.key}>
-      <Suspense fallback={<PageSkeleton />}>{createElement(pageOf(tab.load), tab.props?.(place))}</Suspense>
+      <PageIdentityContext value={tab}>
+        <Suspense fallback={<PageSkeleton />}>{createElement(pageOf(tab.load), tab.props?.(place))}</Suspense>
+      </PageIdentityContext>
     </ErrorBoundary>
   )
   if (!tab.right) return page

@@ -40,6 +40,8 @@ interface PageRow {
   key: string
   title: string
   icon: LucideIcon
+  /** One line under the page's heading: what it is for. */
+  about?: string
   portals: readonly PortalKind[]
   /** What people call it beside its title, the likeliest first: the palette finds it by these words too. */
   words?: string

@@ -4,10 +4,10 @@ import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { count, figure } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { PageHeader } from '@/ui/PageHeader'
 import { Progress } from '@/ui/Progress'
 import { Section } from '@/ui/Section'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { coverageOf, type ProductWithoutBarcode, withoutBarcode, withoutBarcodeFile } from './coverage'
 
 const COLUMNS: DataColumn<ProductWithoutBarcode>[] = [
@@ -41,8 +41,8 @@ export default function BarcodeCoveragePage() {
           </span>
         }
       />
-      <FigureRow>
-        <Figure
+      <StatRow>
+        <StatCard
           label="Coverage"
           value={
             <>
@@ -50,12 +50,12 @@ export default function BarcodeCoveragePage() {
               <Progress label="Coverage" value={coverage?.pct ?? 0} className="mb-1 h-1 max-w-40" />
             </>
           }
-          note="of what is on sale"
+          sub="of what is on sale"
         />
-        <Figure label="Active products" value={count(coverage?.total)} note="on sale" />
-        <Figure label="With a barcode" value={count(coverage?.covered)} note="found by a scan" />
-        <Figure label="Missing a barcode" value={count(coverage?.uncovered)} note="found by name alone" />
-      </FigureRow>
+        <StatCard label="Active products" value={count(coverage?.total)} sub="on sale" />
+        <StatCard label="With a barcode" value={count(coverage?.covered)} sub="found by a scan" />
+        <StatCard label="Missing a barcode" value={count(coverage?.uncovered)} sub="found by name alone" />
+      </StatRow>
       <Section title="Products without a barcode" className="mt-3">
         <DataTable
           label="Products without a barcode"

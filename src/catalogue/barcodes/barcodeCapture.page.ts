@@ -5,6 +5,7 @@ export default officePage({
   key: 'barcode-capture',
   title: 'Capture Barcodes',
   icon: ScanBarcode,
+  about: 'Walk the store, scan each item, and assign it to a product',
   portals: ['branch', 'customer'],
   words: 'scan',
   load: () => import('./CaptureBarcodes'),

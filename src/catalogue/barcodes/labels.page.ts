@@ -5,6 +5,7 @@ export default officePage({
   key: 'labels',
   title: 'Labels',
   icon: Tag,
+  about: 'Design and print product labels',
   portals: ['branch', 'customer'],
   words: 'barcode shelf price tag print',
   load: () => import('./BarcodeLabels'),

@@ -6,6 +6,7 @@ import { failureText } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
 import { dateTime, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
+import { Card } from '@/ui/Card'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { EmptyState } from '@/ui/EmptyState'
 import { Field } from '@/ui/Field'
@@ -102,7 +103,7 @@ function Counter({ tenantId, branchId }: At) {
     return <LoadError what="The deposit items" error={items.error} onRetry={items.refetch} />
   }
   return (
-    <div className="grid max-w-3xl gap-4">
+    <Card className="grid max-w-3xl gap-4 p-4">
       <form
         className="flex flex-wrap items-end gap-3"
         onSubmit={(event) => {
@@ -205,7 +206,7 @@ function Counter({ tenantId, branchId }: At) {
           {issue.isPending ? 'Issuing…' : 'Issue Voucher & Print'}
         </Button>
       </div>
-    </div>
+    </Card>
   )
 }
 

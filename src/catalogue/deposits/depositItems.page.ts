@@ -5,6 +5,7 @@ export default officePage({
   key: 'deposit-items',
   title: 'Deposit Items',
   icon: HandCoins,
+  about: 'Returnable bottles, crates and containers.',
   portals: ['customer'],
   menuOption: 'ops.empties_deposits',
   words: 'bottles crates returnable',

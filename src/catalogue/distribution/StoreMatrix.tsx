@@ -1,7 +1,9 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { useMemo, useRef } from 'react'
 import { Checkbox } from '@/ui/Checkbox'
+import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
+import { WIDE_CARD } from '@/ui/ground'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { MatrixRow } from './MatrixRow'
 import { type DistributedProduct, isTicked, type Store, type Ticks } from './stockDistribution'
@@ -55,7 +57,10 @@ export function StoreMatrix({ stores, products, ticks, onTick, disabled }: Store
 
   if (products.length === 0) return <EmptyState title="No items match your filters" />
   return (
-    <div ref={scroller} className="-mx-3 min-h-0 grow overflow-auto [overflow-anchor:none]">
+    <div
+      ref={scroller}
+      className={cn(WIDE_CARD, 'min-h-0 grow overflow-auto rounded-b-none border-b-0 [overflow-anchor:none]')}
+    >
       <table
         className="block"
         aria-rowcount={products.length + 1}

@@ -3,10 +3,10 @@ import { useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { count } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { PageHeader } from '@/ui/PageHeader'
 import { Progress } from '@/ui/Progress'
 import { Section } from '@/ui/Section'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { HEALTH_SCORE_COMPONENTS, issuesOf, readStoreHealth, type ScoredStore } from './healthScores'
 
@@ -50,23 +50,23 @@ export default function ComplianceHealthPage() {
     <>
       <PageHeader title="Store Health Scores" />
       {data && (
-        <FigureRow>
-          <Figure
+        <StatRow>
+          <StatCard
             label="Average Health Score"
             value={scored.length ? `${average}/100` : '—'}
-            note="Of the stores with a score"
+            sub="Of the stores with a score"
           />
-          <Figure
+          <StatCard
             label="Stores at Risk"
             value={count(scored.filter(({ risk_band }) => risk_band === 'red').length)}
-            note="Red band stores needing attention"
+            sub="Red band stores needing attention"
           />
-          <Figure
+          <StatCard
             label="Stores Monitored"
             value={count(data.length)}
-            note={`${count(scored.length)} with health data`}
+            sub={`${count(scored.length)} with health data`}
           />
-        </FigureRow>
+        </StatRow>
       )}
       <DataTable
         label="Store Health Scores"

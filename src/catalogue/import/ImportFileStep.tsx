@@ -33,7 +33,7 @@ export function ImportFileStep({ children, button, faultOf, onFile }: ImportFile
   }
 
   return (
-    <div className="flex flex-col items-center gap-4 rounded-lg border border-dashed px-4 py-10 text-center">
+    <div className="flex flex-col items-center gap-4 rounded-lg border border-dashed bg-card px-4 py-10 text-center">
       <div className="text-muted-foreground">{children}</div>
       <Button disabled={isReading} onClick={() => chooser.current?.click()}>
         <Upload />

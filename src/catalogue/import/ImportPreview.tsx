@@ -1,8 +1,8 @@
 import { type ReactNode, useMemo } from 'react'
 import { count } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { Section } from '@/ui/Section'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { ImportRows } from './ImportRows'
 import { type CheckedRow, faultsOf, type ImportFigures } from './importBatches'
 
@@ -27,12 +27,12 @@ export function ImportPreview({ rows, figures, isHistory, children }: ImportPrev
   return (
     <Section title="Dry-run preview" note="Nothing has been written yet. Review and commit.">
       <div className="my-4">
-        <FigureRow>
-          <Figure label="Will create" value={count(figures.create)} note="new records" />
-          <Figure label="Will update" value={count(figures.update)} note="existing records" />
-          <Figure label="Will skip" value={count(figures.skip)} note="left as they are" />
-          <Figure label="Invalid" value={count(figures.invalid)} note="not imported" />
-        </FigureRow>
+        <StatRow>
+          <StatCard label="Will create" value={count(figures.create)} sub="new records" />
+          <StatCard label="Will update" value={count(figures.update)} sub="existing records" />
+          <StatCard label="Will skip" value={count(figures.skip)} sub="left as they are" />
+          <StatCard label="Invalid" value={count(figures.invalid)} sub="not imported" />
+        </StatRow>
       </div>
       {isHistory && (
         <Alert className="mb-4">

@@ -9,7 +9,7 @@ import { GUIDE_PATH, IMPORT_TEMPLATE_FILES, templatePath } from './importGuidanc
 
 export function ImportTemplates() {
   return (
-    <div className="grid grid-cols-1 gap-8">
+    <div className="grid grid-cols-1 gap-4">
       <Section
         title="Download templates & samples"
         note="Empty templates with the required headers, plus a complete sample dataset you can study."

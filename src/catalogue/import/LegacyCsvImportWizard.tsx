@@ -17,7 +17,7 @@ export function LegacyCsvImportWizard({ branchOverride }: LegacyCsvImportWizardP
   const [defaultDecision, setDefaultDecision] = useState<ImportDecision>('skip')
   const [filesBefore, setFilesBefore] = useState(0)
   return (
-    <div className="grid grid-cols-1 gap-6">
+    <div className="grid grid-cols-1 gap-4">
       <ChooseEntity entity={entity} onChoose={setEntity} />
       <FileImport
         // Another kind of record begins anew, and so does another file.

@@ -5,6 +5,7 @@ export default officePage({
   key: 'import',
   title: 'Import CSV',
   icon: Upload,
+  about: 'Import products from CSV file',
   portals: ['branch', 'customer'],
   words: 'upload spreadsheet stock',
   load: () => import('./BulkStockImport'),

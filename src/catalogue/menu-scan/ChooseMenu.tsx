@@ -32,11 +32,10 @@ export function ChooseMenu({ disabled, onChoose }: ChooseMenuProps) {
 
   return (
     <>
-      <PageHeader title="AI Menu Scanner" />
-      <p className="text-muted-foreground">
-        Upload a menu image or PDF. AI will extract products, departments, modifiers, and pricing
-        automatically.
-      </p>
+      <PageHeader
+        title="AI Menu Scanner"
+        subtitle="Upload a menu image or PDF. AI will extract products, departments, modifiers, and pricing automatically."
+      />
       <input
         ref={chooser}
         type="file"
@@ -55,7 +54,7 @@ export function ChooseMenu({ disabled, onChoose }: ChooseMenuProps) {
         onClick={() => chooser.current?.click()}
         onDragOver={(event) => event.preventDefault()}
         onDrop={drop}
-        className="focus-ring grid min-h-48 place-content-center justify-items-center gap-1 rounded-lg border border-mark border-dashed p-6 text-center hover:bg-muted disabled:pointer-events-none disabled:opacity-50"
+        className="focus-ring grid min-h-48 place-content-center justify-items-center gap-1 rounded-lg border border-mark border-dashed bg-card p-6 text-center hover:bg-muted disabled:pointer-events-none disabled:opacity-50"
       >
         <Upload aria-hidden className="mb-2 size-7 text-muted-foreground" strokeWidth={1.5} />
         <span className="font-medium">Click to upload menu</span>

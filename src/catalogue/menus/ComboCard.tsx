@@ -5,7 +5,6 @@ import { pickRange } from '@/shared/pickRange'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
-import { State } from '@/ui/State'
 import { type Combo, type ComboGroup, type ComboItem, whyUnsellable } from './combos'
 import { adjustmentText } from './fields'
 
@@ -44,13 +43,7 @@ export function ComboCard(props: ComboCardProps) {
         </div>
       </div>
       {description && <p className="wrap-anywhere text-muted-foreground">{description}</p>}
-      {problem && (
-        <p className="mt-1">
-          <State needs="soon">
-            <span className="whitespace-normal">{problem}</span>
-          </State>
-        </p>
-      )}
+      {problem && <p className="mt-1 text-warning">{problem}</p>}
       {isActive && !problem && missingStores && <MissingStores stores={missingStores} />}
       <div className="mt-3 grid gap-x-8 gap-y-3 md:grid-cols-2 xl:grid-cols-3">
         {groups.map((group) => (

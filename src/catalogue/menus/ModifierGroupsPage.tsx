@@ -7,6 +7,7 @@ import { deleteRow } from '@/core/writes'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { EmptyState } from '@/ui/EmptyState'
+import { WIDE_CARD } from '@/ui/ground'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { FormDialog } from '@/ui/record/FormDialog'
@@ -73,7 +74,7 @@ function ModifierGroupsOf({ tenantId }: { tenantId: string }) {
         </p>
       )}
       {groups && groups.length > 0 && (
-        <ul aria-label="Modifier groups" className="divide-y divide-hairline border-y">
+        <ul aria-label="Modifier groups" className={`divide-y divide-hairline ${WIDE_CARD} px-3`}>
           {groups.map((group, place) => (
             <ModifierGroupRow
               key={group.id}

@@ -9,6 +9,7 @@ import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
+import { WIDE_CARD } from '@/ui/ground'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { FormDialog } from '@/ui/record/FormDialog'
@@ -61,7 +62,7 @@ function SetMenusOf({ tenantId }: { tenantId: string }) {
         />
       )}
       {menus && menus.length > 0 && (
-        <ul aria-label="Set menus" className="divide-y divide-hairline border-y">
+        <ul aria-label="Set menus" className={`divide-y divide-hairline ${WIDE_CARD} px-3`}>
           {menus.map((menu) => {
             const isExpanded = menu.id === expandedId
             return (

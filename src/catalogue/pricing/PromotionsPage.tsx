@@ -93,7 +93,7 @@ function Promotions({ tenantId }: { tenantId: string }) {
     <>
       <PageHeader
         title="Specials & Promotions"
-        subtitle={ONLY_ON_RECORD}
+        subtitle={`Manage time-based pricing and specials. ${ONLY_ON_RECORD}`}
         actions={
           <Button disabled={!canEdit} onClick={add}>
             <Plus /> New Promotion

@@ -124,6 +124,7 @@ function Vouchers({ tenantId, branchId }: { tenantId: string; branchId: string |
     <>
       <PageHeader
         title="Vouchers"
+        subtitle={ONLY_ON_RECORD}
         className="gap-y-2 max-sm:flex-wrap"
         actions={
           canEdit && (
@@ -138,7 +139,6 @@ function Vouchers({ tenantId, branchId }: { tenantId: string; branchId: string |
           )
         }
       />
-      <p className="text-muted-foreground">{ONLY_ON_RECORD}</p>
       {banner}
       <TabbedSections
         tabs={[

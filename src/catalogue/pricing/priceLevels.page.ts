@@ -5,6 +5,7 @@ export default officePage({
   key: 'price-levels',
   title: 'Price Levels',
   icon: Tags,
+  about: 'Tiered pricing applied automatically when a customer is selected at POS',
   portals: ['customer'],
   words: 'price list wholesale staff price',
   load: () => import('./PriceLevelsPage'),

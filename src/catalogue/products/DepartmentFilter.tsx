@@ -33,7 +33,7 @@ export function DepartmentFilter({ departments, chosen, onChoose }: DepartmentFi
     </div>
   )
   return (
-    <div className="order-last -ml-3 grid min-w-0 basis-full gap-1">
+    <div className="order-last grid min-w-0 basis-full gap-1">
       {row('Departments', [{ id: '', name: 'All' }, ...majors], major?.id ?? '')}
       {major &&
         minors.length > 0 &&

@@ -26,11 +26,11 @@ export const productColumns = (isBranch: boolean): readonly DataColumn<ProductLi
     ),
     csv: ({ name }) => name,
   },
-  { key: 'sku', header: 'SKU', width: 110, searchable: true, hideOnPhone: true },
+  { key: 'sku', header: 'SKU', width: 98, searchable: true, hideOnPhone: true },
   {
     key: 'category',
     header: 'Category',
-    width: 120,
+    width: 106,
     searchable: true,
     hideOnPhone: 'entirely',
     cell: ({ category }) => category || '-',
@@ -46,7 +46,7 @@ export const productColumns = (isBranch: boolean): readonly DataColumn<ProductLi
   {
     key: 'price',
     header: 'Sell Price',
-    width: isBranch ? 230 : 110,
+    width: isBranch ? 206 : 110,
     numeric: true,
     value: priceOf,
     cell: (product) => (

@@ -76,7 +76,7 @@ export function RecipeImportPanel() {
   }
 
   return (
-    <div className="grid grid-cols-1 gap-6">
+    <div className="grid grid-cols-1 gap-4">
       <Section
         title="Recipe Import"
         note="Upload the costing workbook (Ingredients + category sheets) and optionally the menu workbook (Prompts/Adds + Mr D & Uber prices). The importer creates ingredients, per-variant BOMs (Meal & Only), combos, modifier groups, a delivery price level, product categories, and seeds stock locations per branch — all in one pass."

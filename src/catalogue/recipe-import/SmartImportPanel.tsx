@@ -77,7 +77,7 @@ function SmartImport() {
   }
 
   return (
-    <div className="grid grid-cols-1 gap-6">
+    <div className="grid grid-cols-1 gap-4">
       <Section
         title="Smart Import"
         action={<Badge variant="secondary">Global admins only</Badge>}

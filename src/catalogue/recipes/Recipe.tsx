@@ -4,9 +4,11 @@ import type { useHqEditGuard } from '@/catalogue/governance/useHqEditGuard'
 import { newId } from '@/shared/ids'
 import { difference, money, percent } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
 import { FactRow } from '@/ui/Facts'
 import { Field } from '@/ui/Field'
+import { useCard } from '@/ui/ground'
 import { NumberField } from '@/ui/NumberField'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
@@ -59,7 +61,7 @@ export function Recipe({ tenantId, product, book, target, onTarget, canEdit, gua
   }
 
   return (
-    <section className="grid gap-4">
+    <section className={cn('grid gap-4', useCard())}>
       <div className="flex flex-wrap items-center gap-2">
         <h2 className="wrap-anywhere mr-auto font-semibold text-base max-sm:basis-full">
           Recipe: {product.name}

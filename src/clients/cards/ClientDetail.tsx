@@ -2,10 +2,10 @@ import type { ComponentType } from 'react'
 import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { tabPath } from '@/backoffice/tabs/officePage'
 import { count, money } from '@/shared/officeText'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { RecordPage } from '@/ui/record/OpenedRecord'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { useAddress } from '@/ui/useAddress'
@@ -87,25 +87,25 @@ function OneClient({ client }: { client: ClientCard }) {
         }
         readOnly={!(mayManage || isAsking)}
         tabs={
-          <div className="grid min-w-0 gap-4 pt-4">
-            <FigureRow>
-              <Figure
+          <div className="grid min-w-0 gap-3">
+            <StatRow>
+              <StatCard
                 label="Balance"
                 value={money(balance)}
-                note={balance === null ? 'For who keeps the books' : 'Invoices less payments and credits'}
+                sub={balance === null ? 'For who keeps the books' : 'Invoices less payments and credits'}
               />
-              <Figure
+              <StatCard
                 label="Credit limit"
                 value={money(limit)}
-                note={limit > 0 && balance !== null ? creditLeft(limit - balance) : 'Agreed with the client'}
+                sub={limit > 0 && balance !== null ? creditLeft(limit - balance) : 'Agreed with the client'}
               />
-              <Figure
+              <StatCard
                 label="Payment terms"
                 value={`${count(payment_terms_days ?? USUAL_TERMS)} days`}
-                note="From the invoice’s date"
+                sub="From the invoice’s date"
               />
-              <Figure label="Lifetime value" value={money(turnover)} note="Invoiced less credited" />
-            </FigureRow>
+              <StatCard label="Lifetime value" value={money(turnover)} sub="Invoiced less credited" />
+            </StatRow>
             <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
               {[{ key: OVERVIEW, label: 'Overview' }, ...PANELS].map(({ key, label }) => (
                 <TabsTrigger key={key} value={key}>

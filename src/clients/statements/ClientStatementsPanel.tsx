@@ -26,7 +26,7 @@ export function ClientStatementsPanel({ clientId, tenantId, client }: ClientPane
     )
   }
   return (
-    <div className="grid grid-cols-1 gap-8">
+    <div className="grid grid-cols-1 gap-4">
       <Statements clientId={clientId} tenantId={tenantId} email={client.email} />
       <Activity clientId={clientId} />
     </div>

@@ -26,7 +26,7 @@ export default function CustomerDisplaySettings() {
           </span>
         }
       />
-      <div className="grid max-w-5xl grid-cols-1 gap-10">
+      <div className="grid max-w-5xl grid-cols-1 gap-4">
         {tenantId && branchId ? (
           <BranchDisplays key={branchId} tenantId={tenantId} branchId={branchId} />
         ) : (

@@ -11,6 +11,7 @@ import { DateField } from '@/ui/DateField'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
+import { Section } from '@/ui/Section'
 import { SegmentedToggle } from '@/ui/SegmentedToggle'
 import { Select } from '@/ui/Select'
 import { Skeleton } from '@/ui/Skeleton'
@@ -21,6 +22,7 @@ import { ForBookkeepers } from './ForBookkeepers'
 import { PostDays } from './PostDays'
 
 const RANGES = [7, 30, 60, 90].map((value) => ({ value, label: `${value}D` }))
+const USUAL_DAYS = 30
 
 export default function BalanceAuditPage() {
   return (
@@ -61,8 +63,10 @@ function AuditHere() {
 
 type Shown = 'all' | 'balanced' | 'issues'
 
+const TITLES: Partial<Record<Shown, string>> = { issues: 'Days with issues', balanced: 'Balanced days' }
+
 function Audit({ branchId, branchChoice }: { branchId?: string; branchChoice: React.ReactNode }) {
-  const [days, setDays] = useState(30)
+  const [days, setDays] = useState(USUAL_DAYS)
   const [shown, show] = useState<Shown>('all')
   const [address, setAddress] = useSearchParams()
   const dayAt = useRef<HTMLDivElement>(null)
@@ -100,27 +104,25 @@ function Audit({ branchId, branchChoice }: { branchId?: string; branchChoice: Re
   return (
     <>
       <PageHeader
+        back={{ to: '/dashboard', label: 'Command Center' }}
         title="Balance Audit"
-        subtitle={
-          rows.length > 0 &&
-          (atFault.length > 0
-            ? `${count(atFault.length)} of ${count(rows.length)} days with issues`
-            : `All ${count(rows.length)} days balance`)
-        }
+        subtitle="Sales vs Items vs Cash-Up vs Ledger — reconciled per trading day."
         actions={
-          <Button
-            variant="ghost"
-            size="icon"
-            aria-label="Refresh"
-            disabled={range.isFetching}
-            onClick={() => void client.invalidateQueries({ queryKey: [BALANCES] })}
-          >
-            <RefreshCw className={range.isFetching ? 'animate-spin' : undefined} />
-          </Button>
+          <>
+            {branchChoice}
+            <Button
+              variant="outline"
+              size="icon"
+              aria-label="Refresh"
+              disabled={range.isFetching}
+              onClick={() => void client.invalidateQueries({ queryKey: [BALANCES] })}
+            >
+              <RefreshCw className={range.isFetching ? 'animate-spin' : undefined} />
+            </Button>
+          </>
         }
       />
       <div className="flex flex-wrap items-center gap-2">
-        {branchChoice}
         <SegmentedToggle options={RANGES} value={days} onChange={setDays} />
         <SegmentedToggle
           options={[
@@ -133,17 +135,35 @@ function Audit({ branchId, branchChoice }: { branchId?: string; branchChoice: Re
         />
         <DateField
           aria-label="Find date"
-          className="w-44"
+          className="w-40 max-sm:w-44"
           value={chosen}
           onValueChange={(day) => day && choose(day)}
         />
+        {(days !== USUAL_DAYS || shown !== 'all') && (
+          <Button
+            variant="ghost"
+            onClick={() => {
+              setDays(USUAL_DAYS)
+              show('all')
+            }}
+          >
+            Clear filters
+          </Button>
+        )}
         {branchId && <PostDays branchId={branchId} rows={rows} />}
       </div>
       {range.error && !range.data ? (
         <LoadError what="The balances" error={range.error} onRetry={range.refetch} />
       ) : (
-        <div className="grid gap-x-12 gap-y-6 lg:grid-cols-[minmax(0,30rem)_minmax(0,1fr)]">
-          <div>
+        <div className="grid items-start gap-4 lg:grid-cols-[minmax(0,34rem)_minmax(0,1fr)]">
+          <Section
+            title={TITLES[shown] ?? `Last ${days} trading days`}
+            action={
+              <span className="text-muted-foreground text-xs tabular-nums">
+                {count(found.length)} of {count(rows.length)}
+              </span>
+            }
+          >
             {range.isPending && branchId ? (
               <Skeleton className="h-80" />
             ) : found.length > 0 ? (
@@ -157,7 +177,7 @@ function Audit({ branchId, branchChoice }: { branchId?: string; branchChoice: Re
                 }
               />
             )}
-          </div>
+          </Section>
           <div ref={dayAt} className="min-w-0 scroll-mt-14">
             {branchId && !range.isPending && <DayBalance key={chosen} branchId={branchId} date={chosen} />}
           </div>

@@ -1,9 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
+import { Scale } from 'lucide-react'
 import { useTabLink } from '@/backoffice/navigation/useNavigation'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { count } from '@/shared/officeText'
-import { Figure } from '@/ui/Figure'
 import { Skeleton } from '@/ui/Skeleton'
+import { StatCard } from '@/ui/StatCard'
 import { readBalanceHealth } from './balanceHealth'
 import { BALANCES } from './balances'
 import { useKeepsBooks } from './ForBookkeepers'
@@ -21,18 +22,19 @@ export function BalanceHealthTile() {
     enabled: keepsBooks === true,
   })
   if (keepsBooks === false) return null
-  const tile = { label: 'Balance Health', to: audit }
+  const tile = { label: 'Balance Health', to: audit, icon: Scale } as const
   // What was found before says nothing of today.
-  if (isError) return <Figure {...tile} value="—" note="Could not check" />
+  if (isError) return <StatCard {...tile} value="—" sub="Could not check" />
   if (!data)
-    return <Figure {...tile} value={<Skeleton className="my-1 h-6 w-16 sm:h-8" />} note="Checking…" />
-  if (data.days === 0) return <Figure {...tile} value="✓" note="Last 7 days clean" />
+    return <StatCard {...tile} value={<Skeleton className="my-1 h-6 w-16 sm:h-8" />} sub="Checking…" />
+  if (data.days === 0) return <StatCard {...tile} color="success" value="✓" sub="Last 7 days clean" />
   const where = data.branches > 1 ? ` · ${count(data.branches)} branches` : ''
   return (
-    <Figure
+    <StatCard
       {...tile}
-      value={<span className="text-destructive">{count(data.days)}</span>}
-      note={`${data.days === 1 ? 'day doesn’t' : 'days don’t'} balance${where}`}
+      color="destructive"
+      value={count(data.days)}
+      sub={`${data.days === 1 ? 'day doesn’t' : 'days don’t'} balance${where}`}
     />
   )
 }

@@ -6,12 +6,12 @@ import { downloadCsv } from '@/shared/files'
 import { count, dateTime, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { notify } from '@/ui/toast'
 import { BALANCES } from './balances'
@@ -82,20 +82,20 @@ function SalesWithoutLines({ branchId }: { branchId: string }) {
       {error && !data && <LoadError what="The sales" error={error} onRetry={refetch} />}
       {!data && !error && <Skeleton className="h-60" />}
       {data && (
-        <div className="grid gap-6">
-          <FigureRow>
-            <Figure label="Without items" value={count(data.length)} note="Sales of the last 12 months" />
-            <Figure
+        <div className="grid gap-4">
+          <StatRow>
+            <StatCard label="Without items" value={count(data.length)} sub="Sales of the last 12 months" />
+            <StatCard
               label="Offline orphans"
               value={count(orphans.length)}
-              note={`${sum(orphans)}, to be repaired`}
+              sub={`${sum(orphans)}, to be repaired`}
             />
-            <Figure
+            <StatCard
               label="Historical Day Capture"
               value={count(captured.length)}
-              note={`${sum(captured)}, as expected`}
+              sub={`${sum(captured)}, as expected`}
             />
-          </FigureRow>
+          </StatRow>
           <Section
             title="Offline orphans"
             note="Their items never reached the backend. The terminal where a sale was rung up may still have them."

@@ -50,59 +50,65 @@ export async function readHolidays(from: TradingDate): Promise<Map<TradingDate, 
   return new Map(data.map(({ holiday_date, name }) => [holiday_date, name]))
 }
 
-/** A figure that is measured against the day's sales. */
-export interface Check {
-  kind: 'items' | 'payments' | 'closure' | 'ledger'
+export type CheckKind = 'items' | 'payments' | 'closure' | 'ledger'
+
+/** Two figures of a day that have to agree. */
+export interface BalanceCheck {
+  kind: CheckKind
   label: string
-  amount: number | null
-  /** How much lies above or below the sales. */
-  difference: number
+  /** Null where there is nothing yet to compare. */
+  value: number | null
+  against: number
   ok: boolean
-  note?: string
+  hint: string
 }
 
-export function checksOf(row: DailyBalance): Check[] {
-  const { sales_total: sales, next_day_total: later } = row
+/** With its sign, and none for what rounding has left. */
+export const differenceText = (amount: number): string => money(Math.abs(amount) < 0.005 ? 0 : amount)
+
+export function checksOf(row: DailyBalance): BalanceCheck[] {
+  const { sales_total: sales, next_day_total: later, has_closure: isClosed } = row
+  const closed = row.closure_total + later
   const ledger = row.ledger_revenue + row.ledger_vat
+  const ofSales = (other: number) => `Sales ${money(sales)} · Δ ${differenceText(sales - other)}`
   return [
     {
       kind: 'items',
-      label: 'Line items',
-      amount: row.items_total,
-      difference: row.items_total - sales,
+      label: 'Sales vs Items',
+      value: row.items_total,
+      against: sales,
       ok: row.sales_vs_items_ok,
-      note: 'After discounts',
+      hint: ofSales(row.items_total),
     },
     {
       kind: 'payments',
-      label: 'Payments',
-      amount: row.payments_total,
-      difference: row.payments_total - sales,
+      label: 'Sales vs Payments',
+      value: row.payments_total,
+      against: sales,
       ok: row.sales_vs_payments_ok,
-      note: 'Without tips',
+      hint: ofSales(row.payments_total),
     },
     {
       kind: 'closure',
-      label: 'Cash-Up',
-      amount: row.has_closure ? row.closure_total : null,
-      difference: row.has_closure ? row.closure_total + later - sales : 0,
+      label: isClosed ? 'Sales vs Cash-Up' : 'Cash-Up not done',
+      // What was sold after the close is counted the next day.
+      value: isClosed ? closed : null,
+      against: sales,
       ok: row.sales_vs_closure_ok,
-      note: !row.has_closure
-        ? 'No day-end for this date'
-        : later
-          ? `${money(later)} sold after the close is counted the next day`
-          : `${count(row.closure_count)} sales`,
+      hint: isClosed
+        ? `${plural(row.closure_count, 'txn')} · Δ ${differenceText(sales - closed)}`
+        : 'No day-end for this date',
     },
     {
       kind: 'ledger',
-      label: 'Ledger',
-      amount: ledger,
-      difference: ledger - sales,
+      label: isClosed ? 'Cash-Up vs Ledger' : 'Ledger',
+      // Revenue and VAT stand in two accounts.
+      value: ledger,
+      against: isClosed ? closed : sales,
       ok: row.closure_vs_ledger_ok,
-      note:
-        row.closure_vs_ledger_ok && Math.abs(ledger - sales) > 0.01
-          ? 'Test sales, late ones and branches without books are not posted'
-          : `Revenue ${money(row.ledger_revenue)} and VAT ${money(row.ledger_vat)}`,
+      hint: isClosed
+        ? `Cash-Up ${money(closed)} · Δ ${differenceText(closed - ledger)}`
+        : 'No closure to compare',
     },
   ]
 }

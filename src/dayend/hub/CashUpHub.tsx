@@ -9,9 +9,9 @@ import { sastTimeString } from '@/shared/tradingDay'
 import { DeviceJournal } from '@/terminal/localJournal/DeviceJournal'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { PageHeader } from '@/ui/PageHeader'
 import { Section } from '@/ui/Section'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { DidYouKnowTip } from '../DidYouKnowTip'
 import { outstandingOf } from '../wizard/dayEndFigures'
 import { type BranchToday, readBranchToday } from './branchToday'
@@ -40,7 +40,7 @@ export default function CashUpHub() {
   if (!branchId) return null
   const outstanding = today.data ? listOutstanding(today.data) : []
   return (
-    <div className="flex flex-col gap-6">
+    <div className="flex flex-col gap-4">
       <PageHeader title="Cash Up & Day-End" />
       <DidYouKnowTip storageId="cashup-hub-two-event-model">
         <b>Terminal shift-close vs branch day-end</b> — every terminal (Android, Windows, kiosk) closes its
@@ -73,7 +73,7 @@ export default function CashUpHub() {
       {today.data && <Takings today={today.data} />}
       {today.data && <Uncounted today={today.data} />}
       {today.data && <DeliveryPlatforms platforms={today.data.platforms} />}
-      <div className="grid grid-cols-1 gap-x-12 gap-y-6 lg:grid-cols-2">
+      <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
         <CashRegisterSession branchId={branchId} />
         <WizardEntry outstanding={outstanding} to={hasWizard ? WIZARD : undefined} />
       </div>
@@ -114,20 +114,20 @@ function Takings({ today }: { today: BranchToday }) {
   const share = (part: number) =>
     total > 0 ? `${Math.round((part / total) * 100)}% of sales` : 'No sales yet'
   return (
-    <FigureRow>
-      <Figure
+    <StatRow>
+      <StatCard
         label="Transactions"
         value={count(number)}
-        note={`${dayLabel(today.trading_date)}, refunds apart`}
+        sub={`${dayLabel(today.trading_date)}, refunds apart`}
       />
-      <Figure
+      <StatCard
         label="Total Sales"
         value={money(total)}
-        note={number > 0 ? `${money(total / number)} each` : 'No sales yet'}
+        sub={number > 0 ? `${money(total / number)} each` : 'No sales yet'}
       />
-      <Figure label="Cash" value={money(cash)} note={share(cash)} />
-      <Figure label="Card" value={money(card)} note={share(card)} />
-    </FigureRow>
+      <StatCard label="Cash" value={money(cash)} sub={share(cash)} />
+      <StatCard label="Card" value={money(card)} sub={share(card)} />
+    </StatRow>
   )
 }
 

@@ -9,6 +9,7 @@ import { sastDateString, sastTimeString, type TradingDate } from '@/shared/tradi
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
+import { useCard } from '@/ui/ground'
 import { LoadError } from '@/ui/LoadError'
 import { useSave } from '@/ui/record/useSave'
 import { SegmentedToggle } from '@/ui/SegmentedToggle'
@@ -78,11 +79,12 @@ export function DayEndDashboard(props: DayEndDashboardProps) {
     },
     failure: 'Fetch failed',
   })
+  const card = useCard()
   const isBusy = isFetching || refreshing.isPending || syncing.isPending
   const missing = (data ?? []).flatMap((branch) => branch.days).filter(isMissing).length
 
   return (
-    <section aria-label="Day-End Status" className="min-w-0">
+    <section aria-label="Day-End Status" className={cn('min-w-0', card)}>
       <div className="flex flex-wrap items-center gap-x-3 gap-y-2">
         <h2 className="font-semibold">Day-End Status</h2>
         {missing > 0 && <State needs="now">{missing} missing</State>}

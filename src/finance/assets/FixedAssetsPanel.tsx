@@ -5,9 +5,9 @@ import { day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import type { BookProps } from '../ledger/books'
 import { accountPath, useOpenEntry } from '../ledger/ledgerLinks'
@@ -26,7 +26,7 @@ import {
 } from './fixedAssets'
 
 const COLUMNS: DataColumn<FixedAsset>[] = [
-  { key: 'asset_code', header: 'Code', width: 100, searchable: true, hideOnPhone: true },
+  { key: 'asset_code', header: 'Code', width: 84, searchable: true, hideOnPhone: true },
   {
     key: 'name',
     header: 'Name',
@@ -36,14 +36,14 @@ const COLUMNS: DataColumn<FixedAsset>[] = [
   {
     key: 'purchase_date',
     header: 'Purchase Date',
-    width: 130,
+    width: 124,
     hideOnPhone: 'entirely',
     cell: ({ purchase_date }) => day(purchase_date),
   },
   {
     key: 'purchase_cost',
     header: 'Cost',
-    width: 125,
+    width: 110,
     numeric: true,
     hideOnPhone: 'entirely',
     cell: ({ purchase_cost }) => money(purchase_cost),
@@ -51,7 +51,7 @@ const COLUMNS: DataColumn<FixedAsset>[] = [
   {
     key: 'accumulated_depreciation',
     header: 'Acc. Dep.',
-    width: 125,
+    width: 110,
     numeric: true,
     hideOnPhone: 'entirely',
     cell: ({ accumulated_depreciation }) => money(accumulated_depreciation),
@@ -60,7 +60,7 @@ const COLUMNS: DataColumn<FixedAsset>[] = [
     key: 'net',
     header: 'NBV',
     hint: 'Net book value: what it cost, less what was taken off it',
-    width: 125,
+    width: 110,
     numeric: true,
     value: netValue,
     cell: (asset) => money(netValue(asset)),
@@ -68,7 +68,7 @@ const COLUMNS: DataColumn<FixedAsset>[] = [
   {
     key: 'monthly',
     header: 'Monthly Dep.',
-    width: 125,
+    width: 118,
     numeric: true,
     hideOnPhone: 'entirely',
     value: monthlyDepreciation,
@@ -77,7 +77,7 @@ const COLUMNS: DataColumn<FixedAsset>[] = [
   {
     key: 'is_disposed',
     header: 'Status',
-    width: 110,
+    width: 88,
     hideOnPhone: true,
     cell: ({ is_disposed }) => <State>{is_disposed ? 'Disposed' : 'Active'}</State>,
   },
@@ -106,28 +106,29 @@ export default function FixedAssetsPanel({ bookId }: BookProps) {
   const totals = assets && totalsOf(assets)
   const inBooks = (account: { id: string; balance: number } | undefined, sign = 1) =>
     account && {
-      note: `${money(account.balance * sign)} in the books`,
+      sub: `${money(account.balance * sign)} in the books`,
       to: accountPath(bookId, account.id),
     }
   return (
-    <div className="grid grid-cols-1 gap-6">
-      <FigureRow>
-        <Figure label="Total Cost" value={money(totals?.cost)} note="" {...inBooks(accounts?.cost)} />
-        <Figure
+    <div className="grid grid-cols-1 gap-4">
+      <StatRow>
+        <StatCard label="Total Cost" value={money(totals?.cost)} sub="" {...inBooks(accounts?.cost)} />
+        <StatCard
           label="Accumulated Depreciation"
           value={money(totals?.depreciation)}
-          note=""
+          sub=""
           {...inBooks(accounts?.depreciation, -1)}
         />
-        <Figure
+        <StatCard
           label="Net Book Value"
           value={money(totals?.net)}
-          note={totals && `${assetsText(totals.count)} in use`}
+          sub={totals && `${assetsText(totals.count)} in use`}
         />
-      </FigureRow>
+      </StatRow>
       <DepreciationRuns bookId={bookId} />
       <DataTable
         label="Asset Register"
+        named
         rows={assets}
         error={error}
         onRetry={refetch}
@@ -138,6 +139,7 @@ export default function FixedAssetsPanel({ bookId }: BookProps) {
             Add Asset
           </Button>
         }
+        rowButtons={['Dispose']}
         rowMenu={(asset) => [
           mayRemove(asset) && {
             label: 'Remove',
@@ -146,7 +148,7 @@ export default function FixedAssetsPanel({ bookId }: BookProps) {
           },
           asset.is_disposed
             ? { label: 'Open journal entry', onSelect: () => openEntry(asset.id) }
-            : { label: 'Dispose', destructive: true, onSelect: () => dispose(asset) },
+            : { label: 'Dispose', inRow: true, destructive: true, onSelect: () => dispose(asset) },
         ]}
         empty={{ title: 'No assets registered' }}
       />

@@ -72,6 +72,7 @@ export function BankRules({ bookId }: { bookId: string }) {
       </p>
       <DataTable
         label="Bank Rules"
+        named
         name="rules"
         rows={rules}
         error={error}

@@ -9,8 +9,8 @@ import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { useSave } from '@/ui/record/useSave'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { notify } from '@/ui/toast'
 import { accountOptions, postingAccountsOf } from '../ledger/accounts'
@@ -209,29 +209,30 @@ export function BankTransactions({ bookId, bank, onLink }: BankTransactionsProps
           Until it has one, its transactions can neither be matched nor posted.
         </Alert>
       )}
-      <FigureRow>
-        <Figure label="Current Balance" value={money(figures?.balance)} note="By the bank's statements" />
+      <StatRow>
+        <StatCard label="Current Balance" value={money(figures?.balance)} sub="By the bank's statements" />
         {ledgerId && (
-          <Figure
+          <StatCard
             label="In the Books"
             value={money(figures?.ledger)}
-            note={agreementText(difference)}
+            sub={agreementText(difference)}
             to={accountPath(bookId, ledgerId)}
           />
         )}
-        <Figure
+        <StatCard
           label="Reconciled"
           value={money(figures?.reconciled)}
-          note={`${count(figures && figures.lines - figures.pending)} transactions`}
+          sub={`${count(figures && figures.lines - figures.pending)} transactions`}
         />
-        <Figure
+        <StatCard
           label="Unreconciled"
           value={money(figures?.unreconciled)}
-          note={`${count(figures?.pending)} transactions`}
+          sub={`${count(figures?.pending)} transactions`}
         />
-      </FigureRow>
+      </StatRow>
       <DataTable
         label="Transactions"
+        named
         name="lines"
         source={useMemo(() => bankLinesOf(bank.id), [bank.id])}
         columns={columns}

@@ -62,6 +62,7 @@ export default function ExchangeRates({ bookId }: BookProps) {
     <>
       <DataTable
         label="Exchange Rates"
+        named
         name="rates"
         source={useMemo(() => ratesOf(bookId), [bookId])}
         columns={COLUMNS}

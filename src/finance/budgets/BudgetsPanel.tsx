@@ -6,7 +6,6 @@ import { count, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { NumberField } from '@/ui/NumberField'
 import { Progress } from '@/ui/Progress'
@@ -14,6 +13,7 @@ import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { Select } from '@/ui/Select'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { AccountAmount } from '../statements/StatementTable'
 import { type BudgetLine, budgetLinesOf, type FiscalPeriod, saveBudgets, varianceOf } from './budgets'
@@ -75,7 +75,7 @@ function PeriodBudgets({ bookId, period, children }: PeriodBudgetsProps) {
   const [revenue, expenses] = [budgeted('revenue'), budgeted('expense')]
 
   return (
-    <div className="grid grid-cols-1 gap-6">
+    <div className="grid grid-cols-1 gap-4">
       <div className="flex flex-wrap items-center gap-2">
         {children}
         <Button
@@ -94,15 +94,15 @@ function PeriodBudgets({ bookId, period, children }: PeriodBudgetsProps) {
       </div>
       {lines ? (
         <>
-          <FigureRow>
-            <Figure label="Budgeted Revenue" value={money(revenue)} note={period.name} />
-            <Figure label="Budgeted Expenses" value={money(expenses)} note={period.name} />
-            <Figure
+          <StatRow>
+            <StatCard label="Budgeted Revenue" value={money(revenue)} sub={period.name} />
+            <StatCard label="Budgeted Expenses" value={money(expenses)} sub={period.name} />
+            <StatCard
               label="Budgeted Profit"
               value={money(roundCents(revenue - expenses))}
-              note={period.name}
+              sub={period.name}
             />
-          </FigureRow>
+          </StatRow>
           {(['revenue', 'expense'] as const).map((type) => (
             <Section key={type} title={type === 'revenue' ? 'Revenue Accounts' : 'Expense Accounts'}>
               <BudgetTable

@@ -54,6 +54,8 @@ export function FinanceAuditLogPanel({ tenantId }: BookProps) {
   return (
     <DataTable
       label="Finance Audit Log"
+      named
+      note="Every settlement, back-fill, cash banking and manual journal posted by who & when."
       source={useMemo(() => financeEventsOf(tenantId), [tenantId])}
       columns={COLUMNS}
       filters={[

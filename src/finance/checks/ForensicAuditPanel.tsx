@@ -11,9 +11,9 @@ import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { EmptyState } from '@/ui/EmptyState'
 import { FactRow } from '@/ui/Facts'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { useBookPaper } from '../ledger/bookPaper'
@@ -53,7 +53,7 @@ export function ForensicAuditPanel({ bookId, tenantId }: BookProps) {
     period: `${day(from)} to ${day(to)}`,
   })
   return (
-    <div id={CONTAINER} className="grid grid-cols-1 gap-6">
+    <div id={CONTAINER} className="grid grid-cols-1 gap-4">
       <PeriodBar period={period} isLoading={isFetching} onRefresh={refetch} label="Re-run">
         <ReportActions compact printContainerId={CONTAINER} reportTitle={TITLE} />
       </PeriodBar>
@@ -111,24 +111,24 @@ function Findings({ figures, scope }: { figures: ForensicFigures; scope: Forensi
   const numberOf = (severity: Severity) => findings.filter((finding) => finding.severity === severity).length
   return (
     <>
-      <FigureRow>
-        <Figure
+      <StatRow>
+        <StatCard
           label="Pass"
           value={count(numberOf('pass'))}
-          note={`${counted(numberOf('warn'), 'warning')}, ${counted(numberOf('fail'), 'failure')}`}
+          sub={`${counted(numberOf('warn'), 'warning')}, ${counted(numberOf('fail'), 'failure')}`}
         />
-        <Figure
+        <StatCard
           label="Sales (net)"
           value={money(figures.totalSales)}
-          note={`${count(figures.sales)} sales`}
+          sub={`${count(figures.sales)} sales`}
         />
-        <Figure label="VAT collected" value={money(figures.totalVat)} note="As the tills charged it" />
-        <Figure
+        <StatCard label="VAT collected" value={money(figures.totalVat)} sub="As the tills charged it" />
+        <StatCard
           label="Payment gap"
           value={money(figures.totalSales - figures.totalPaid)}
-          note="Sales less payments"
+          sub="Sales less payments"
         />
-      </FigureRow>
+      </StatRow>
       <Alert variant={VERDICTS[verdict.severity]} title="Overall verdict">
         {verdict.text}
       </Alert>

@@ -5,11 +5,11 @@ import { downloadCsv, downloadFile } from '@/shared/files'
 import { count, monthName } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
 import { Skeleton } from '@/ui/Skeleton'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { notify } from '@/ui/toast'
 import type { BookProps } from '../ledger/books'
 import { LedgerFindings } from './LedgerFindings'
@@ -59,12 +59,12 @@ export function LedgerAuditPanel({ bookId }: BookProps) {
     else if (data) tell(data)
   }
   return (
-    <div className="grid grid-cols-1 gap-6">
-      <FigureRow>
-        <Figure label="Accounts" value={count(audit?.accounts)} note="Active or not" />
-        <Figure label="Journal Entries" value={count(audit?.entries)} note="Since the book began" />
-        <Figure label="Journal Lines" value={count(audit?.lines)} note="Of these entries" />
-        <Figure
+    <div className="grid grid-cols-1 gap-4">
+      <StatRow>
+        <StatCard label="Accounts" value={count(audit?.accounts)} sub="Active or not" />
+        <StatCard label="Journal Entries" value={count(audit?.entries)} sub="Since the book began" />
+        <StatCard label="Journal Lines" value={count(audit?.lines)} sub="Of these entries" />
+        <StatCard
           label="Ledger Health"
           value={
             audit ? (
@@ -77,9 +77,9 @@ export function LedgerAuditPanel({ bookId }: BookProps) {
               '—'
             )
           }
-          note="Of all that is checked below"
+          sub="Of all that is checked below"
         />
-      </FigureRow>
+      </StatRow>
       <div className="flex flex-wrap items-center gap-2 print:hidden">
         <Button disabled={isFetching} onClick={run}>
           {isFetching ? 'Auditing...' : 'Run Ledger Audit'}

@@ -115,6 +115,7 @@ export function PosGlTieOutPanel({ bookId }: Pick<BookProps, 'bookId'>) {
       </p>
       <DataTable
         label="Daily Tie-Out"
+        named
         name="tie-out"
         rows={data?.days}
         error={error}

@@ -55,6 +55,7 @@ export function CreditorPayments({ bookId, tenantId, supplierId }: BookProps & {
     <>
       <DataTable
         label="Creditor Payments"
+        named
         name="payments"
         source={useMemo(() => creditorPaymentsOf(bookId, supplierId), [bookId, supplierId])}
         columns={COLUMNS}

@@ -5,11 +5,11 @@ import { count, day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { Facts } from '@/ui/Facts'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { PageHeader } from '@/ui/PageHeader'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
 import type { BookProps } from '../ledger/books'
@@ -36,16 +36,16 @@ export function CreditorsPanel({ firstTab, ...book }: BookProps & { firstTab?: s
   if (id) return <CreditorDetails key={id} id={id} balances={balances} book={book} onClose={close} />
   const owed = balances && sumOf(balances.suppliers, 'total')
   return (
-    <div className="grid grid-cols-1 gap-6">
-      <FigureRow>
-        <Figure
+    <div className="grid grid-cols-1 gap-4">
+      <StatRow>
+        <StatCard
           label="Total Owed"
           value={money(owed)}
-          note={`${count(balances?.suppliers.length)} suppliers`}
+          sub={`${count(balances?.suppliers.length)} suppliers`}
         />
-        <Figure label="Total Paid" value={money(balances?.paid)} note="Since the book began" />
-        <Figure label="Invoices" value={count(balances?.invoices)} note="Captured" />
-      </FigureRow>
+        <StatCard label="Total Paid" value={money(balances?.paid)} sub="Since the book began" />
+        <StatCard label="Invoices" value={count(balances?.invoices)} sub="Captured" />
+      </StatRow>
       <TabbedSections
         defaultValue={firstTab}
         tabs={[
@@ -125,6 +125,7 @@ function Creditors({ book, balances, onOpen }: CreditorsProps) {
     <>
       <DataTable
         label="Creditors (Suppliers / Vendors)"
+        named
         name="creditors"
         source={useMemo(() => creditorsOf(book.bookId), [book.bookId])}
         columns={columns}
@@ -175,18 +176,19 @@ const ageColumns: DataColumn<OwedSupplier & { id: string }>[] = [
 function Ages({ suppliers = [], onOpen }: AgesProps) {
   return (
     <div className="grid grid-cols-1 gap-4">
-      <FigureRow>
+      <StatRow>
         {AGES.map(({ key, title }) => (
-          <Figure
+          <StatCard
             key={key}
             label={title}
             value={money(sumOf(suppliers, key))}
-            note={`of ${money(sumOf(suppliers, 'total'))} outstanding`}
+            sub={`of ${money(sumOf(suppliers, 'total'))} outstanding`}
           />
         ))}
-      </FigureRow>
+      </StatRow>
       <DataTable
         label="Supplier Aging Breakdown"
+        named
         name="aging"
         rows={useMemo(() => suppliers.map((row) => ({ ...row, id: row.supplier_id })), [suppliers])}
         columns={ageColumns}
@@ -212,7 +214,7 @@ function CreditorDetails({ id, balances, book, onClose }: CreditorDetailsProps) 
   const { data: trade } = useQuery(tradeOf(book.bookId, id))
   const owed = balances?.suppliers.find(({ supplier_id }) => supplier_id === id)?.total ?? 0
   return (
-    <div className="grid grid-cols-1 gap-6">
+    <div className="grid grid-cols-1 gap-4">
       <PageHeader
         title={creditor?.name ?? ''}
         actions={

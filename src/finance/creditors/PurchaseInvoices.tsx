@@ -102,6 +102,7 @@ export function PurchaseInvoices({ bookId, tenantId, supplierId }: BookProps & {
     <>
       <DataTable
         label="Purchase Invoices"
+        named
         name="invoices"
         source={useMemo(() => purchaseInvoicesOf(bookId, supplierId), [bookId, supplierId])}
         columns={COLUMNS}

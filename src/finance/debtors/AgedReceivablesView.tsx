@@ -8,6 +8,7 @@ import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { FactRow } from '@/ui/Facts'
 import {
   AGE_BUCKETS,
   type AgeBucket,
@@ -90,18 +91,17 @@ export function AgedReceivablesView({ tenantId, branchId, organisation, onDrill 
 
   return (
     <div className="grid grid-cols-1 gap-4">
-      <dl className="grid grid-cols-2 gap-x-6 gap-y-3 sm:grid-cols-3 lg:grid-cols-6">
-        {FIGURES.map(({ key, label }) => (
-          <div key={key}>
-            <dt className="text-muted-foreground">{label}</dt>
-            <dd className={cn('font-semibold tabular-nums', sums[key] > 0 && URGENCY[key])}>
-              {money(data && sums[key])}
-            </dd>
-          </div>
-        ))}
-      </dl>
+      <FactRow
+        facts={FIGURES.map(({ key, label }) => ({
+          label,
+          value: (
+            <b className={cn('font-semibold', sums[key] > 0 && URGENCY[key])}>{money(data && sums[key])}</b>
+          ),
+        }))}
+      />
       <DataTable
         label="Aged Receivables by Client"
+        named
         name="ageing"
         rows={clients}
         error={error}

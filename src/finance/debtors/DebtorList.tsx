@@ -66,6 +66,7 @@ export function DebtorList({ bookId, tenantId }: BookProps) {
     <>
       <DataTable
         label="Customers (Debtors)"
+        named
         name="customers"
         source={useMemo(() => clientsOf({ bookId, tenantId }), [bookId, tenantId])}
         columns={COLUMNS}

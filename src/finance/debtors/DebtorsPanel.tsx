@@ -1,10 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
+import { CalendarClock, Users, Wallet } from 'lucide-react'
 import { useState } from 'react'
 import { count, money } from '@/shared/officeText'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { TabbedSections } from '@/ui/TabbedSections'
 import type { BookProps } from '../ledger/books'
 import { AgedReceivablesView } from './AgedReceivablesView'
-import { DebtorCards } from './DebtorCards'
 import { DebtorList } from './DebtorList'
 import { AGE_OF_BUCKET, type InvoiceFilter, totalsOf } from './debtors'
 import { InvoiceList } from './InvoiceList'
@@ -29,29 +30,32 @@ export function DebtorsPanel({
   }
 
   return (
-    <div className="grid grid-cols-1 gap-6">
-      <DebtorCards
-        cards={[
-          {
-            label: 'Total Outstanding',
-            value: money(totals?.outstanding),
-            hint: 'View all outstanding invoices',
-            onClick: () => showInvoices({}),
-          },
-          {
-            label: 'Overdue Invoices',
-            value: count(totals?.overdue),
-            hint: 'View overdue invoices',
-            onClick: () => showInvoices({ isOverdue: true }),
-          },
-          {
-            label: 'Active Customers',
-            value: count(totals?.clients),
-            hint: 'View customer list',
-            onClick: () => setTab('customers'),
-          },
-        ]}
-      />
+    <div className="grid grid-cols-1 gap-4">
+      <StatRow>
+        <StatCard
+          label="Total Outstanding"
+          value={money(totals?.outstanding)}
+          sub="View all outstanding invoices"
+          icon={Wallet}
+          onClick={() => showInvoices({})}
+        />
+        <StatCard
+          label="Overdue Invoices"
+          value={count(totals?.overdue)}
+          sub="View overdue invoices"
+          icon={CalendarClock}
+          color="destructive"
+          onClick={() => showInvoices({ isOverdue: true })}
+        />
+        <StatCard
+          label="Active Customers"
+          value={count(totals?.clients)}
+          sub="View customer list"
+          icon={Users}
+          color="info"
+          onClick={() => setTab('customers')}
+        />
+      </StatRow>
       <p className="text-pretty text-muted-foreground">
         What clients owe. Account 1300 also holds what members owe on their patron accounts.
       </p>

@@ -49,6 +49,7 @@ export function PaymentList({ bookId, tenantId }: BookProps) {
     <>
       <DataTable
         label="Payments Received"
+        named
         name="payments"
         source={useMemo(() => paymentsOf(bookId), [bookId])}
         columns={COLUMNS}

@@ -100,6 +100,8 @@ export function StatementList({ tenantId }: { tenantId: string }) {
       {run.data && progress && <RunResults results={run.data} />}
       <DataTable
         label="Customer Statements"
+        named
+        note="Generate and email statements of account."
         name="statements"
         source={useMemo(() => statementsOf(tenantId), [tenantId])}
         columns={COLUMNS}

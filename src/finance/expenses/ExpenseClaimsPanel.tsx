@@ -127,6 +127,7 @@ export default function ExpenseClaimsPanel({ bookId, tenantId }: BookProps) {
     <>
       <DataTable
         label="Expense Claims"
+        named
         source={useMemo(() => expenseClaimsOf(bookId), [bookId])}
         columns={columns}
         defaultSort={{ key: 'expense_date', direction: 'desc' }}

@@ -76,6 +76,7 @@ export default function Journals(book: BookProps) {
     <>
       <DataTable
         label="Journal Entries"
+        named
         name="journals"
         source={useMemo(() => journalsOf(bookId), [bookId])}
         columns={COLUMNS}

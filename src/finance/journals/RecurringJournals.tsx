@@ -122,6 +122,7 @@ export default function RecurringJournals({ bookId }: BookProps) {
     <>
       <DataTable
         label="Recurring Journal Templates"
+        named
         name="templates"
         rows={templates}
         error={error}

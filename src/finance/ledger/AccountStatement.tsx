@@ -6,10 +6,10 @@ import { periodPresetRange } from '@/reports/output/periodPresets'
 import { count, day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { EmptyState } from '@/ui/EmptyState'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Skeleton } from '@/ui/Skeleton'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { useAddress } from '@/ui/useAddress'
 import { CLOSE_CELLS } from '../statements/StatementTable'
@@ -95,16 +95,16 @@ export default function AccountStatement({ bookId, accountId }: { bookId: string
           })
         }
       />
-      <FigureRow>
-        <Figure label="Opening balance" value={money(statement.opening)} note={`Before ${day(from)}`} />
-        <Figure label="Debits" value={money(statement.debit)} note="In these days" />
-        <Figure
+      <StatRow>
+        <StatCard label="Opening balance" value={money(statement.opening)} sub={`Before ${day(from)}`} />
+        <StatCard label="Debits" value={money(statement.debit)} sub="In these days" />
+        <StatCard
           label="Credits"
           value={money(statement.credit)}
-          note={`Of ${count(statement.count)} lines in all`}
+          sub={`Of ${count(statement.count)} lines in all`}
         />
-        <Figure label="Closing balance" value={money(statement.closing)} note={`On ${day(to)}`} />
-      </FigureRow>
+        <StatCard label="Closing balance" value={money(statement.closing)} sub={`On ${day(to)}`} />
+      </StatRow>
       {lines.length === 0 ? (
         <EmptyState title="Nothing was posted in this period" />
       ) : (

@@ -8,13 +8,13 @@ import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { DateField } from '@/ui/DateField'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import type { BookProps } from '../ledger/books'
 import {
@@ -85,26 +85,33 @@ export default function FiscalPeriodsPanel({ bookId }: BookProps) {
     refresh,
   })
   return (
-    <div className="grid grid-cols-1 gap-6">
-      <FigureRow>
-        <Figure label="Total Periods" value={count(periods?.length)} note="Of this book" />
-        <Figure label="Open Periods" value={count(periods && periods.length - closed)} note="Take postings" />
-        <Figure
+    <div className="grid grid-cols-1 gap-4">
+      <StatRow>
+        <StatCard label="Total Periods" value={count(periods?.length)} sub="Of this book" />
+        <StatCard
+          label="Open Periods"
+          value={count(periods && periods.length - closed)}
+          sub="Take postings"
+        />
+        <StatCard
           label="Closed Periods"
           value={count(periods && closed)}
-          note="Late sales go to the next open day"
+          sub="Late sales go to the next open day"
         />
-      </FigureRow>
+      </StatRow>
       <DataTable
         label="Fiscal Periods"
+        named
         rows={periods}
         error={error}
         onRetry={refetch}
         columns={COLUMNS}
         defaultSort={{ key: 'start_date', direction: 'desc' }}
+        rowButtons={['Close Period']}
         rowMenu={(period) => [
           {
             label: period.is_closed ? 'Reopen' : 'Close Period',
+            inRow: true,
             onSelect: async () =>
               (period.is_closed || (await mayClose(period))) && switchClosed.mutate(period),
           },

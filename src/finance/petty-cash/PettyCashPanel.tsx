@@ -6,11 +6,11 @@ import { day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { EmptyState } from '@/ui/EmptyState'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { Select } from '@/ui/Select'
 import { Skeleton } from '@/ui/Skeleton'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { useAddress } from '@/ui/useAddress'
 import { accountLabel } from '../ledger/accounts'
 import type { BookProps } from '../ledger/books'
@@ -92,7 +92,7 @@ export default function PettyCashPanel({ bookId }: BookProps) {
     )
   }
   return (
-    <div className="grid grid-cols-1 gap-6">
+    <div className="grid grid-cols-1 gap-4">
       <div className="flex flex-wrap items-center justify-end gap-2">
         {box && (
           <Select
@@ -134,9 +134,9 @@ function Box({ bookId, box }: { bookId: string; box: PettyCashBox }) {
   const spent = roundCents(float_amount - current_balance)
   return (
     <>
-      <FigureRow>
-        <Figure label="Float Amount" value={money(float_amount)} note="What the box holds when it is full" />
-        <Figure
+      <StatRow>
+        <StatCard label="Float Amount" value={money(float_amount)} sub="What the box holds when it is full" />
+        <StatCard
           label="Current Balance"
           value={
             isLow(box) ? (
@@ -145,7 +145,7 @@ function Box({ bookId, box }: { bookId: string; box: PettyCashBox }) {
               money(current_balance)
             )
           }
-          note={
+          sub={
             current_balance < 0
               ? 'More is written down than it held'
               : spent > 0
@@ -154,9 +154,10 @@ function Box({ bookId, box }: { bookId: string; box: PettyCashBox }) {
           }
           to={linked_gl_account_id ? accountPath(bookId, linked_gl_account_id) : undefined}
         />
-      </FigureRow>
+      </StatRow>
       <DataTable
         label="Transactions"
+        named
         source={useMemo(() => movementsOf(box.id), [box.id])}
         columns={COLUMNS}
         defaultSort={{ key: 'transaction_date', direction: 'desc' }}

@@ -6,9 +6,9 @@ import { ReportLoading } from '@/reports/output/ReportLoading'
 import { roundCents } from '@/shared/money'
 import { day, money } from '@/shared/officeText'
 import { EmptyState } from '@/ui/EmptyState'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { NumberField } from '@/ui/NumberField'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { ReportHead } from './ReportHead'
 import { CLOSE_CELLS, newsClass } from './StatementTable'
@@ -78,23 +78,23 @@ export default function CashFlowForecastReport({ bookId }: { bookId: string }) {
       </ReportHead>
       {data ? (
         <>
-          <FigureRow>
-            <Figure
+          <StatRow>
+            <StatCard
               label="Projected Inflow"
               value={<span className="text-success">{money(inflow)}</span>}
-              note="Open sales invoices"
+              sub="Open sales invoices"
             />
-            <Figure
+            <StatCard
               label="Projected Outflow"
               value={<span className="text-destructive">{money(outflow)}</span>}
-              note="Open purchase invoices"
+              sub="Open purchase invoices"
             />
-            <Figure
+            <StatCard
               label="Net Position"
               value={<span className={newsClass(net < 0)}>{money(net)}</span>}
-              note={`After ${weeks} weeks`}
+              sub={`After ${weeks} weeks`}
             />
-          </FigureRow>
+          </StatRow>
           {data.length === 0 ? (
             <EmptyState title="No outstanding receivables or payables in the selected window." />
           ) : (

@@ -8,9 +8,9 @@ import { roundCents } from '@/shared/money'
 import { money } from '@/shared/officeText'
 import { dateToDay } from '@/ui/dateText'
 import { EmptyState } from '@/ui/EmptyState'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { Select } from '@/ui/Select'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { ReportHead } from './ReportHead'
 import { CLOSE_CELLS, newsClass } from './StatementTable'
@@ -102,23 +102,23 @@ export default function DimensionalPlReport({ bookId }: { bookId: string }) {
       </ReportHead>
       {data ? (
         <>
-          <FigureRow>
-            <Figure
+          <StatRow>
+            <StatCard
               label="Total Revenue"
               value={<span className="text-success">{money(revenue)}</span>}
-              note={note}
+              sub={note}
             />
-            <Figure
+            <StatCard
               label="Total Expenses"
               value={<span className="text-destructive">{money(expenses)}</span>}
-              note={note}
+              sub={note}
             />
-            <Figure
+            <StatCard
               label="Net Profit"
               value={<span className={newsClass(net < 0)}>{money(net)}</span>}
-              note="Revenue less expenses"
+              sub="Revenue less expenses"
             />
-          </FigureRow>
+          </StatRow>
           {data.length === 0 ? (
             <EmptyState title={empty} />
           ) : (

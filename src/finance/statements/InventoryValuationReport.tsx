@@ -6,7 +6,7 @@ import { roundCents } from '@/shared/money'
 import { count, figure, money } from '@/shared/officeText'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
 import { useNarrowing } from '@/ui/dataTable/tableView'
-import { Figure, FigureRow } from '@/ui/Figure'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { storesOfBook } from '../ledger/books'
 import { accountPath } from '../ledger/ledgerLinks'
 import { cents } from './statements'
@@ -113,16 +113,16 @@ export default function InventoryValuationReport({ bookId }: { bookId: string })
         On-hand quantity × cost (ex VAT) per product per branch. Use for stock-take reconciliations and
         balance-sheet inventory tie-out.
       </p>
-      <FigureRow>
-        <Figure
+      <StatRow>
+        <StatCard
           label="Total Valuation"
           value={money(worth?.valuation)}
-          note={isWhole && account ? `Account 1310 holds ${money(account.balance)}` : 'Of what was found'}
+          sub={isWhole && account ? `Account 1310 holds ${money(account.balance)}` : 'Of what was found'}
           to={isWhole && account ? accountPath(bookId, account.id) : undefined}
         />
-        <Figure label="Total Units" value={count(worth?.units)} note="On hand" />
-        <Figure label="SKUs in stock" value={count(worth?.products)} note="Products by branch" />
-      </FigureRow>
+        <StatCard label="Total Units" value={count(worth?.units)} sub="On hand" />
+        <StatCard label="SKUs in stock" value={count(worth?.products)} sub="Products by branch" />
+      </StatRow>
       <DataTable
         label="Inventory Valuation"
         name={TABLE}

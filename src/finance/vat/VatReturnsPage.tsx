@@ -101,10 +101,15 @@ export default function VatReturnsPage({ bookId }: BookProps) {
 
   const actionsFor = (each: VatReturn) => [
     each.status === 'finalised'
-      ? { label: 'Reopen', onSelect: () => reopen.mutate(each) }
-      : { label: 'Finalise', onSelect: async () => (await mayFinalise(each)) && finalise.mutate(each) },
+      ? { label: 'Reopen', inRow: true, onSelect: () => reopen.mutate(each) }
+      : {
+          label: 'Finalise',
+          inRow: true,
+          onSelect: async () => (await mayFinalise(each)) && finalise.mutate(each),
+        },
     {
       label: 'Export CSV',
+      inRow: true,
       onSelect() {
         const { name, csv } = vatReturnFile(each)
         downloadCsv(name, csv)
@@ -113,9 +118,10 @@ export default function VatReturnsPage({ bookId }: BookProps) {
   ]
 
   return (
-    <div id={REPORT_ID} className="grid grid-cols-1 gap-6">
+    <div id={REPORT_ID} className="grid grid-cols-1 gap-4">
       <DataTable
         label="VAT Returns (VAT201)"
+        named
         name="returns"
         rows={returns}
         error={error}
@@ -123,6 +129,7 @@ export default function VatReturnsPage({ bookId }: BookProps) {
         columns={COLUMNS}
         defaultSort={{ key: 'period_start', direction: 'desc' }}
         onRowClick={(each) => (each.id === id ? close() : open(each.id))}
+        rowButtons={['Finalise', 'Export CSV']}
         rowMenu={(each) => [
           ...actionsFor(each),
           each.status !== 'finalised' && {

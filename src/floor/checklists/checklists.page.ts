@@ -5,6 +5,7 @@ export default officePage({
   key: 'checklists',
   title: 'Shift Checklists',
   icon: Sun,
+  about: 'Morning / afternoon / evening task routines',
   portals: ['branch'],
   needsBranch: true,
   words: 'opening closing tasks duties routine',

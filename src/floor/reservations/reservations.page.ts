@@ -5,6 +5,7 @@ export default officePage({
   key: 'reservations',
   title: 'Reservations',
   icon: CalendarDays,
+  about: 'Manage bookings by date, time, and party size',
   portals: ['branch'],
   needsBranch: true,
   menuOption: 'ops.reservations',

@@ -45,7 +45,7 @@ export function TableList({ branchId, mayEdit }: TableListProps) {
   }
   const groups = groupBy(tables, ({ floor_section }) => floor_section || 'Main')
   return (
-    <div className="grid gap-6">
+    <div className="grid gap-4">
       {mayEdit && (
         <Button className="justify-self-end" onClick={() => setEdited('new')}>
           <Plus />

@@ -5,6 +5,7 @@ export default officePage({
   key: 'table-layout',
   title: 'Table Layout',
   icon: LayoutGrid,
+  about: 'Manage restaurant tables and seating',
   portals: ['branch'],
   menuOption: 'pos.tables',
   needsBranch: true,

@@ -20,7 +20,7 @@ export function Leaderboard({ found }: { found: UseQueryResult<WaiterPerformance
   if (error) return <LoadError what="The waiters' sales" error={error} onRetry={refetch} />
   if (!rows) return <p className="text-muted-foreground">Loading...</p>
   return (
-    <div className="grid grid-cols-1 gap-6">
+    <div className="grid grid-cols-1 gap-4">
       {rows.length > 0 && (
         <Section title="Top Waiters by Sales">
           <ReportChart

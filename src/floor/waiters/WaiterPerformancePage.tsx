@@ -11,9 +11,9 @@ import { type PeriodPresetKey, periodPresetRange } from '@/reports/output/period
 import { ReportActions } from '@/reports/output/ReportActions'
 import { counted } from '@/shared/counted'
 import { count, day, money } from '@/shared/officeText'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { PageHeader } from '@/ui/PageHeader'
 import { Select } from '@/ui/Select'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { FraudAlerts } from './FraudAlerts'
@@ -79,7 +79,7 @@ function PerformanceOfBranch(place: Pick<WaiterScope, 'customerId' | 'branchId'>
   ] as const
   usePaper(figures)
   return (
-    <div id={CONTAINER} className="grid grid-cols-1 gap-6">
+    <div id={CONTAINER} className="grid grid-cols-1 gap-4">
       <PageHeader
         title={TITLE}
         state={
@@ -99,11 +99,11 @@ function PerformanceOfBranch(place: Pick<WaiterScope, 'customerId' | 'branchId'>
         />
       </div>
       <div data-report-table-id={FIGURES}>
-        <FigureRow>
+        <StatRow>
           {figures.map(([label, value, note]) => (
-            <Figure key={label} label={label} value={value} note={note} />
+            <StatCard key={label} label={label} value={value} sub={note} />
           ))}
-        </FigureRow>
+        </StatRow>
       </div>
       <TabbedSections
         tabs={[

@@ -5,6 +5,7 @@ export default officePage({
   key: 'commissions',
   title: 'Commissions',
   icon: DollarSign,
+  about: 'Sales-based commission tracking and payout',
   portals: ['branch'],
   words: 'waiters pay tips staff',
   load: () => import('./WaiterCommissionsPage'),

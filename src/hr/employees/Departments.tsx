@@ -21,7 +21,7 @@ export default function Departments({ tenantId }: HrProps) {
       found={found}
       columns={[
         { key: 'name', header: 'Name', searchable: true },
-        { key: 'code', header: 'Code', width: 160, searchable: true, cell: ({ code }) => code || '—' },
+        { key: 'code', header: 'Code', width: 120, searchable: true, cell: ({ code }) => code || '—' },
       ]}
       nameOf={({ name }) => name}
       mayAdd={keeps(newOnesFor)}

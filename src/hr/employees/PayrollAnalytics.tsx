@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { count, money } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { Skeleton } from '@/ui/Skeleton'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { TabbedSections } from '@/ui/TabbedSections'
 import type { HrProps } from '../hrSections'
 import { payrollFigures } from './analytics'
@@ -39,25 +39,25 @@ export default function PayrollAnalytics({ tenantId, branchId }: HrProps) {
   if (!workforce.data || !departments.data) return <Skeleton className="h-96" />
   const figures = payrollFigures(workforce.data, departments.data)
   return (
-    <div className="grid grid-cols-1 gap-6">
-      <FigureRow>
-        <Figure
+    <div className="grid grid-cols-1 gap-4">
+      <StatRow>
+        <StatCard
           label="Active Headcount"
           value={count(figures.headcount)}
-          note={`Of ${count(workforce.data.length)} employed`}
+          sub={`Of ${count(workforce.data.length)} employed`}
         />
-        <Figure
+        <StatCard
           label="Monthly Salary Bill"
           value={money(figures.monthlyBill)}
-          note="Basic salaries, without hourly pay"
+          sub="Basic salaries, without hourly pay"
         />
-        <Figure label="Annual CTC" value={money(figures.annualCost)} note="Twelve months of it" />
-        <Figure
+        <StatCard label="Annual CTC" value={money(figures.annualCost)} sub="Twelve months of it" />
+        <StatCard
           label="Leave Liability"
           value={money(figures.leaveLiability)}
-          note={`${figures.leaveDays.toFixed(1)} days`}
+          sub={`${figures.leaveDays.toFixed(1)} days`}
         />
-      </FigureRow>
+      </StatRow>
       <TabbedSections
         tabs={[
           {

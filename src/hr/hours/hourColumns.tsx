@@ -1,8 +1,8 @@
 import { capitalised } from '@/shared/capitals'
 import { day, hours } from '@/shared/officeText'
 import type { DataColumn } from '@/ui/DataTable'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { Skeleton } from '@/ui/Skeleton'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { type Hours, sumHours } from './timesheets'
 
@@ -64,15 +64,15 @@ const FIGURES = [
 export function HourFigures({ rows }: { rows: readonly Hours[] | undefined }) {
   const sums = rows && sumHours(rows)
   return (
-    <FigureRow>
+    <StatRow>
       {FIGURES.map(([key, label, note]) => (
-        <Figure
+        <StatCard
           key={key}
           label={label}
           value={sums ? hours(sums[key]) : <Skeleton className="my-1 h-6 w-24 sm:h-8" />}
-          note={note}
+          sub={note}
         />
       ))}
-    </FigureRow>
+    </StatRow>
   )
 }

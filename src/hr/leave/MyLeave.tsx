@@ -6,12 +6,12 @@ import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { LeaveRequestForm } from './LeaveRequestForm'
 import { ownBalancesOf } from './leaveBalances'
 import { LEAVE_DAYS, LEAVE_STATE, LEAVE_TYPE } from './leaveColumns'
@@ -25,7 +25,7 @@ interface MyLeaveProps {
 /** What is left of an employee's own leave, and what he has asked for. */
 export function MyLeave({ employee }: MyLeaveProps) {
   return (
-    <div className="grid grid-cols-1 gap-8">
+    <div className="grid grid-cols-1 gap-4">
       <Section title="Current Balances">
         <Balances employeeId={employee.id} />
       </Section>
@@ -46,16 +46,16 @@ function Balances({ employeeId }: { employeeId: string }) {
     )
   }
   return (
-    <FigureRow>
+    <StatRow>
       {data.map(({ id, type, balance_days, cycle_end_date }) => (
-        <Figure
+        <StatCard
           key={id}
           label={type?.name ?? '—'}
           value={(balance_days ?? 0).toFixed(1)}
-          note={`days available, until ${day(cycle_end_date)}`}
+          sub={`days available, until ${day(cycle_end_date)}`}
         />
       ))}
-    </FigureRow>
+    </StatRow>
   )
 }
 

@@ -40,7 +40,7 @@ export function MyTeam({ employeeId }: { employeeId: string }) {
   const { column: decision, dialog } = useLeaveDecision()
   const details = useLeaveDetails()
   return (
-    <div className="grid grid-cols-1 gap-8">
+    <div className="grid grid-cols-1 gap-4">
       <Section title="Pending Leave Approvals">
         <DataTable
           label="Pending Leave Approvals"

@@ -7,6 +7,7 @@ import { useAuth } from '@/core/session/AuthProvider'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
+import { Ground } from '@/ui/ground'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeading } from '@/ui/PageHeading'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
@@ -59,7 +60,7 @@ const Frame = ({ title, subtitle, children }: FrameProps) => (
         {subtitle && <p className="truncate text-muted-foreground">{subtitle}</p>}
       </div>
     </header>
-    {children}
+    <Ground value="page">{children}</Ground>
   </main>
 )
 

@@ -17,7 +17,7 @@ import { type OwnRecord, ownAccountOf } from './ownRecord'
 
 export function MyProfile({ record }: { record: OwnRecord }) {
   return (
-    <div className="grid grid-cols-1 gap-x-12 gap-y-8 lg:grid-cols-2">
+    <div className="grid grid-cols-1 gap-4 lg:grid-cols-2">
       <Section title="Personal Details">
         <Facts
           className="border-t"

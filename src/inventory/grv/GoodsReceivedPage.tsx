@@ -4,12 +4,18 @@ import { useMemo, useState } from 'react'
 import { tabPath } from '@/backoffice/tabs/officePage'
 import { activeBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useAuth } from '@/core/session/AuthProvider'
+import { deleteRow } from '@/core/writes'
 import { dateTime, day } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
+import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
+import { useRowCount } from '@/ui/dataTable/useRowCount'
+import type { MenuActions } from '@/ui/menuActions'
 import { PageHeader } from '@/ui/PageHeader'
 import { RecordPage } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
+import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { EasyGrvDialog } from '../easy-grv/EasyGrvDialog'
@@ -17,29 +23,48 @@ import { OperationsHistory } from '../history/OperationsHistory'
 import { suppliersOfCompany } from '../suppliers/suppliers'
 import { ScanInvoice } from './ScanInvoice'
 import { usePosting } from './usePosting'
+import { VoidVoucher } from './VoidVoucher'
 import { VoucherForm } from './VoucherForm'
 import { closedVouchersOf, openVouchersOf, readVoucher } from './vouchers'
 
 type Row = RowOf<ReturnType<typeof openVouchersOf>>
 
 const COLUMNS: DataColumn<Row>[] = [
-  { key: 'grv_number', header: 'GRV #', searchable: true, sortable: false, width: 140 },
+  { key: 'grv_number', header: 'GRV #', searchable: true, sortable: false, width: 120 },
   {
     key: 'supplier_invoice_number',
     header: 'Invoice #',
+    width: 120,
     searchable: true,
     sortable: false,
     hideOnPhone: true,
     cell: ({ supplier_invoice_number }) => supplier_invoice_number || '—',
   },
-  { key: 'supplier', header: 'Supplier', value: ({ fin_suppliers }) => fin_suppliers?.name ?? '—' },
-  { key: 'branch', header: 'Branch', value: ({ branches }) => branches?.name ?? '—', hideOnPhone: true },
+  {
+    key: 'branch',
+    header: 'Branch',
+    value: ({ branches }) => branches?.name ?? '—',
+    hideOnPhone: 'entirely',
+  },
+  {
+    key: 'supplier',
+    header: 'Supplier',
+    value: ({ fin_suppliers }) => fin_suppliers?.name ?? '—',
+    hideOnPhone: true,
+  },
   {
     key: 'status',
     header: 'Status',
-    width: 100,
+    width: 120,
     sortable: false,
-    cell: ({ status }) => <State needs={status === 'draft' ? 'soon' : undefined}>{status}</State>,
+    cell: ({ status }) => (
+      <State
+        needs={status === 'draft' ? 'soon' : undefined}
+        tone={status === 'posted' ? 'success' : undefined}
+      >
+        {status}
+      </State>
+    ),
   },
   {
     key: 'created_at',
@@ -85,7 +110,7 @@ function Vouchers({ tenantId, branchId, branches }: VouchersProps) {
   const [capture, setCapture] = useState<'easy' | 'scan' | null>(null)
   const openSource = useMemo(() => openVouchersOf({ tenantId, branchId }), [tenantId, branchId])
   const closedSource = useMemo(() => closedVouchersOf({ tenantId, branchId }), [tenantId, branchId])
-  const posting = usePosting()
+  const { menuOf, voiding } = useVoucherMenu(open)
   const opened = (id: string) => {
     setCapture(null)
     open(id)
@@ -94,17 +119,16 @@ function Vouchers({ tenantId, branchId, branches }: VouchersProps) {
     <>
       <PageHeader
         title="Goods Received Vouchers"
-        className="gap-y-3 max-sm:flex-wrap"
         actions={
           <>
+            <Button variant="outline" onClick={() => setCapture('easy')}>
+              <Zap className="max-sm:hidden" /> Easy GRV
+            </Button>
             <Button variant="outline" onClick={() => setCapture('scan')}>
-              <Camera /> Scan Invoice
+              <Camera className="max-sm:hidden" /> Scan Invoice
             </Button>
-            <Button variant="outline" onClick={openNew}>
-              <Plus /> New GRV
-            </Button>
-            <Button onClick={() => setCapture('easy')}>
-              <Zap /> Easy GRV
+            <Button onClick={openNew}>
+              <Plus className="max-sm:hidden" /> New GRV
             </Button>
           </>
         }
@@ -114,6 +138,7 @@ function Vouchers({ tenantId, branchId, branches }: VouchersProps) {
           {
             value: 'active',
             label: 'Active',
+            badge: useRowCount(openSource),
             content: (
               <DataTable
                 label="Active vouchers"
@@ -130,9 +155,8 @@ function Vouchers({ tenantId, branchId, branches }: VouchersProps) {
                 defaultSort={{ key: 'created_at', direction: 'desc' }}
                 searchPlaceholder="Search GRV #, invoice #..."
                 onRowClick={(row) => open(row.id)}
-                rowMenu={(row) => [
-                  row.status === 'received' && { label: 'Post', onSelect: () => posting.mutate(row) },
-                ]}
+                rowMenu={menuOf}
+                rowButtons={['Receive']}
                 empty={{ title: 'No active GRVs. Completed GRVs are in the History tab.' }}
               />
             ),
@@ -160,6 +184,7 @@ function Vouchers({ tenantId, branchId, branches }: VouchersProps) {
           },
         ]}
       />
+      {voiding}
       {capture === 'easy' && (
         <EasyGrvDialog
           open
@@ -179,4 +204,36 @@ function Vouchers({ tenantId, branchId, branches }: VouchersProps) {
       )}
     </>
   )
+}
+
+/** What can be done with a voucher from its list. */
+function useVoucherMenu(open: (id: string) => void) {
+  const { user } = useAuth()
+  const [voided, voidOne] = useState<Row | null>(null)
+  const posting = usePosting()
+  const deletion = useSave((id: string) => deleteRow('grv_headers', id), {
+    success: 'GRV deleted',
+    refresh: ['grv_headers'],
+  })
+  async function remove({ id, grv_number }: Row) {
+    const isAgreed = await confirm({
+      title: `Delete ${grv_number}?`,
+      consequence: 'The draft and its lines are gone. Nothing in the stock changes.',
+      action: 'Delete',
+      destructive: true,
+    })
+    if (isAgreed) deletion.mutate(id)
+  }
+  const menuOf = (row: Row): MenuActions => [
+    // Serial numbers and batches are captured on the voucher itself.
+    row.status === 'draft' && { label: 'Receive', inRow: true, onSelect: () => open(row.id) },
+    row.status === 'received' && { label: 'Post', inRow: true, onSelect: () => posting.mutate(row) },
+    { label: 'View', onSelect: () => open(row.id) },
+    row.status === 'draft' && { label: 'Delete draft…', destructive: true, onSelect: () => remove(row) },
+    row.status === 'received' && { label: 'Void…', destructive: true, onSelect: () => voidOne(row) },
+  ]
+  const voiding = voided && (
+    <VoidVoucher voucher={voided} open onClose={() => voidOne(null)} userId={user?.id} />
+  )
+  return { menuOf, voiding }
 }

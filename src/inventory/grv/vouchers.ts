@@ -9,7 +9,7 @@ import type { RecordChange } from '@/ui/record/useRecordForm'
 import { askAtDesk } from '../easy-grv/deliveryDesk'
 
 const LISTED =
-  'id, grv_number, supplier_invoice_number, status, created_at, updated_at, received_date, supplier_id, branches(name), fin_suppliers(name)' as const
+  'id, grv_number, supplier_invoice_number, status, created_at, updated_at, received_date, supplier_id, tenant_id, branch_id, branches(name), fin_suppliers(name)' as const
 
 const listed = ({ tenantId, branchId }: PartialPlace, statuses: string[]) => {
   const query = backendClient.from('grv_headers').select(LISTED).in('status', statuses)

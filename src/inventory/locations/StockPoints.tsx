@@ -70,7 +70,7 @@ export default function StockPointsPage() {
         ]}
         empty={{
           title: 'No stock points defined.',
-          description: 'Sub-branch selling locations (Bar 1, Bar 2, Kitchen Front)',
+          description: 'Add locations to track front-stock independently.',
         }}
         actions={
           mayManage && (

@@ -7,11 +7,11 @@ import { count, day, figure, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { PageHeader } from '@/ui/PageHeader'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { BatchDetail } from './BatchDetail'
 import {
   PRODUCTION_STATUSES,
@@ -140,6 +140,7 @@ export default function ProductionBatchesPage() {
     <>
       <PageHeader
         title="Production Management"
+        subtitle="Track manufacturing batches with recipe-linked BOM & yield variance"
         actions={
           <Button disabled={!canEdit} onClick={() => setAdding(true)}>
             <Plus />
@@ -148,12 +149,12 @@ export default function ProductionBatchesPage() {
         }
       />
       {!canEdit && banner}
-      <FigureRow>
-        <Figure label="Total Batches" value={count(totals?.batches)} note="ever made here" />
-        <Figure label="In Progress" value={count(totals?.in_progress)} note="not in stock yet" />
-        <Figure label="Completed" value={count(totals?.completed)} note="in stock" />
-        <Figure label="Total Cost" value={money(totals?.cost)} note="of all batches" />
-      </FigureRow>
+      <StatRow>
+        <StatCard label="Total Batches" value={count(totals?.batches)} sub="ever made here" />
+        <StatCard label="In Progress" value={count(totals?.in_progress)} sub="not in stock yet" />
+        <StatCard label="Completed" value={count(totals?.completed)} sub="in stock" />
+        <StatCard label="Total Cost" value={money(totals?.cost)} sub="of all batches" />
+      </StatRow>
       <DataTable
         label="Production Batches"
         source={useMemo(() => productionBatchesOf(branchId), [branchId])}

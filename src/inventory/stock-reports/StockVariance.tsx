@@ -19,7 +19,7 @@ export default function StockVariancePage() {
   const rows = data?.variances ?? []
   const impact = rows.reduce((sum, row) => sum + row.impact, 0)
   return (
-    <div id={CONTAINER} className="grid grid-cols-1 gap-6">
+    <div id={CONTAINER} className="grid grid-cols-1 gap-4">
       <PageHeader
         title="Stock Variance Analysis"
         subtitle="Theoretical vs actual usage — highlight discrepancies"

@@ -34,7 +34,7 @@ export function stockColumns(options: StockColumnOptions): DataColumn<StockRow>[
     key,
     header,
     numeric: true,
-    width: 132,
+    width: key === 'quantity' ? 130 : 112,
     // In the order in which they are read, so that no other row needs to be known.
     sortable: key === 'quantity',
     cell: (row) =>
@@ -47,7 +47,7 @@ export function stockColumns(options: StockColumnOptions): DataColumn<StockRow>[
   const branch: DataColumn<StockRow> = {
     key: 'branch_name',
     header: 'Branch',
-    width: 170,
+    width: 150,
     hideOnPhone: true,
     sortable: false,
     cell: ({ branch_name: name, branch_code: code }) => (code ? `${name} (${code})` : name),
@@ -65,7 +65,7 @@ export function stockColumns(options: StockColumnOptions): DataColumn<StockRow>[
     {
       key: 'stock_level',
       header: 'Status',
-      width: 132,
+      width: 116,
       sortable: false,
       hideOnPhone: true,
       cell: (row) => {

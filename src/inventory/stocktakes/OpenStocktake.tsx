@@ -10,12 +10,12 @@ import { count, day, money } from '@/shared/officeText'
 import { printHtmlInWindow } from '@/shared/printPage'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { Menu, MenuContent, MenuTrigger } from '@/ui/Menu'
 import { type MenuAction, MenuItems } from '@/ui/menuActions'
 import { PageHeader } from '@/ui/PageHeader'
 import { Progress } from '@/ui/Progress'
 import { useSave } from '@/ui/record/useSave'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { notify } from '@/ui/toast'
@@ -256,16 +256,16 @@ function Figures({ figures, isOpen }: { figures: CountFigures; isOpen: boolean }
     <div className="grid gap-2">
       {/* Who counts with a phone in his hand wants to see the shelf's lines. */}
       <div className={isOpen ? 'max-sm:hidden' : undefined}>
-        <FigureRow>
-          <Figure label="Counted" value={count(figures.counted)} note={`of ${counted(total, 'item')}`} />
-          <Figure label="Uncounted" value={count(uncounted)} note={`${percent}% counted`} />
-          <Figure label="With Variance" value={count(figures.variance)} note="counted items" />
-          <Figure
+        <StatRow>
+          <StatCard label="Counted" value={count(figures.counted)} sub={`of ${counted(total, 'item')}`} />
+          <StatCard label="Uncounted" value={count(uncounted)} sub={`${percent}% counted`} />
+          <StatCard label="With Variance" value={count(figures.variance)} sub="counted items" />
+          <StatCard
             label="Variance Value"
             value={<Difference value={figures.varianceValue} format={money} />}
-            note="at cost"
+            sub="at cost"
           />
-        </FigureRow>
+        </StatRow>
       </div>
       <Progress label="Counted" value={figures.counted} max={total} />
       {isOpen && uncounted > 0 && (

@@ -35,7 +35,7 @@ const companyAppOf = (tenantId: string) => ({
 /** Whether members can order at the branch in the app, and why not. */
 export function AppReadiness(place: Place) {
   return (
-    <div className="grid grid-cols-1 gap-8">
+    <div className="grid grid-cols-1 gap-4">
       <Readiness {...place} />
       <div className="grid grid-cols-1 items-start gap-x-10 gap-y-8 xl:grid-cols-[minmax(0,1fr)_22rem]">
         <Offered branchId={place.branchId} />

@@ -74,7 +74,7 @@ function OrderingForm(props: OnlineOrderingProps & { stored: Ordering }) {
   }
 
   return (
-    <fieldset disabled={Boolean(readOnly)} className="grid grid-cols-1 gap-6">
+    <fieldset disabled={Boolean(readOnly)} className="grid grid-cols-1 gap-4">
       {!guard && !readOnly && <LeaveGuard isDirty={isDirty} />}
       {readOnly === true && (
         <Alert title="View only — you don’t have permission to change online ordering settings for this branch." />

@@ -5,6 +5,7 @@ export default officePage({
   key: 'delivery-platforms',
   title: 'Delivery Platforms',
   icon: Truck,
+  about: 'Manage Uber Eats and Mr D Food integrations',
   portals: ['admin'],
   words: 'uber eats mr d webhook',
   load: () => import('./DeliveryPlatforms'),

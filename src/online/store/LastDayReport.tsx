@@ -4,9 +4,9 @@ import { downloadCsv } from '@/shared/files'
 import { count, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { errorRate, lastDayFile, type Operation, readLastDay } from './storeActivity'
 
 /** More failures than this are no chance. */
@@ -20,7 +20,7 @@ export function LastDayReport({ branchId }: { branchId: string }) {
   const operations = data?.operations ?? []
   if (error && !data) return <LoadError what="The summary" error={error} onRetry={refetch} />
   return (
-    <div className="grid max-w-4xl grid-cols-1 gap-8">
+    <div className="grid max-w-4xl grid-cols-1 gap-4">
       <Section
         title="Last 24h summary"
         action={
@@ -50,15 +50,15 @@ export function LastDayReport({ branchId }: { branchId: string }) {
           </div>
         }
       >
-        <FigureRow>
-          <Figure label="Orders" value={count(data?.orders)} note="Cancelled ones too" />
-          <Figure label="Revenue" value={money(data?.revenue)} note="As ordered" />
-          <Figure
+        <StatRow>
+          <StatCard label="Orders" value={count(data?.orders)} sub="Cancelled ones too" />
+          <StatCard label="Revenue" value={money(data?.revenue)} sub="As ordered" />
+          <StatCard
             label="Avg fulfilment (min)"
             value={data ? data.minutes.toFixed(1) : '—'}
-            note="From order to ready"
+            sub="From order to ready"
           />
-        </FigureRow>
+        </StatRow>
       </Section>
       <Section title="Sync operations">
         {data && operations.length === 0 ? (

@@ -31,7 +31,7 @@ interface StoreConnectionProps {
 
 export function StoreConnection({ place, store, onDisconnected }: StoreConnectionProps) {
   return (
-    <div className="grid max-w-4xl grid-cols-1 gap-6">
+    <div className="grid grid-cols-1 gap-4">
       <Alert variant="warning" title="Heads up — Tillora is the master">
         <p>
           Once connected, Tillora will <b>overwrite</b> WooCommerce product names, prices and stock for every

@@ -4,10 +4,10 @@ import { downloadCsv } from '@/shared/files'
 import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { useSave } from '@/ui/record/useSave'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { Section } from '@/ui/Section'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import {
   autoLink,
   type LinkResult,
@@ -65,7 +65,7 @@ function AutoLink({ place, store, result, onResult }: StoreProductsProps & { sto
     run.mutate(dryRun)
   }
   return (
-    <div className="grid grid-cols-1 gap-6">
+    <div className="grid grid-cols-1 gap-4">
       <div className="flex flex-wrap gap-2">
         <Button disabled={run.isPending} onClick={() => start(false)}>
           {run.isPending && !run.variables ? 'Linking…' : 'Run auto-link'}
@@ -186,24 +186,24 @@ function Result({
   const matchedRows = useMemo(() => withIds(matched), [matched])
   return (
     <>
-      <FigureRow>
-        <Figure
+      <StatRow>
+        <StatCard
           label="WooCommerce SKUs"
           value={count(summary.wcLinkableTotal)}
-          note={
+          sub={
             summary.variationsExpanded > 0
               ? `${summary.simpleCount} simple + ${summary.variationsExpanded} variations (from ${summary.variableParents} variable parents, not linkable directly)`
               : `of ${count(summary.wcTotal)} products`
           }
         />
-        <Figure label="Tillora (branch)" value={count(summary.posTotal)} note="Products on sale" />
-        <Figure
+        <StatCard label="Tillora (branch)" value={count(summary.posTotal)} sub="Products on sale" />
+        <StatCard
           label={linked}
           value={count(summary.matched)}
-          note={`${count(summary.alreadyLinked)} already linked`}
+          sub={`${count(summary.alreadyLinked)} already linked`}
         />
-        <Figure label="Unmatched" value={count(summary.unmatched)} note="Link them by hand" />
-      </FigureRow>
+        <StatCard label="Unmatched" value={count(summary.unmatched)} sub="Link them by hand" />
+      </StatRow>
       {unmatched.length > 0 && (
         <Section
           title={`Unmatched — no Tillora product with matching SKU or name (${count(unmatched.length)})`}

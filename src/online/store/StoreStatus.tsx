@@ -8,7 +8,7 @@ import type { Store } from './webStore'
 export function StoreStatus({ store }: { store: Store | null }) {
   if (!store) return <p>No store configured for this branch yet.</p>
   return (
-    <div className="grid max-w-4xl grid-cols-1 gap-8">
+    <div className="grid max-w-4xl grid-cols-1 gap-4">
       <Section title="Store status">
         <Facts
           facts={[

@@ -73,6 +73,7 @@ function BranchStore(place: StorePlace) {
     <>
       <PageHeader
         title={TITLE}
+        subtitle="Sell this branch’s menu online. Products, prices and stock stay in sync with Tillora; online orders arrive at the POS terminal for fulfilment."
         state={<StoreState status={store?.status} />}
         actions={
           store && (
@@ -83,10 +84,6 @@ function BranchStore(place: StorePlace) {
           )
         }
       />
-      <p className="max-w-3xl text-pretty text-muted-foreground">
-        Sell this branch’s menu online. Products, prices and stock stay in sync with Tillora; online orders
-        arrive at the POS terminal for fulfilment.
-      </p>
       <TabbedSections
         value={params.get('view') ?? 'connection'}
         onValueChange={(view) => change((now) => now.set('view', view), LEADS_AWAY)}

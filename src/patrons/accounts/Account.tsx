@@ -5,13 +5,13 @@ import { dateTime, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { PageHeader } from '@/ui/PageHeader'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordPage } from '@/ui/record/OpenedRecord'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { AccountStatement } from './AccountStatement'
 import {
@@ -109,24 +109,24 @@ function OneAccount({ account }: { account: HouseAccount }) {
           </>
         }
       />
-      <FigureRow>
-        <Figure
+      <StatRow>
+        <StatCard
           label="Balance Owing"
           value={money(balance)}
-          note={balance < 0 ? 'In the patron’s favour' : `Due within ${account.payment_terms_days} days`}
+          sub={balance < 0 ? 'In the patron’s favour' : `Due within ${account.payment_terms_days} days`}
         />
-        <Figure label="Credit Limit" value={money(credit_limit)} note="Agreed with the patron" />
-        <Figure
+        <StatCard label="Credit Limit" value={money(credit_limit)} sub="Agreed with the patron" />
+        <StatCard
           label="Available Credit"
           value={money(Math.max(0, credit_limit - balance))}
-          note={isActive ? 'Can still be sold on account' : 'Nothing is sold on account now'}
+          sub={isActive ? 'Can still be sold on account' : 'Nothing is sold on account now'}
         />
-        <Figure
+        <StatCard
           label="Status"
           value={ACCOUNT_STATES[status] ?? status}
-          note={isActive ? 'Tills sell on account' : 'Tills refuse the account'}
+          sub={isActive ? 'Tills sell on account' : 'Tills refuse the account'}
         />
-      </FigureRow>
+      </StatRow>
       <DataTable
         label="Transaction History"
         name="movements"

@@ -5,6 +5,7 @@ export default officePage({
   key: 'accounts',
   title: 'Patron Accounts',
   icon: CreditCard,
+  about: 'Credit accounts for patrons — charge sales and manage payments',
   portals: ['customer'],
   words: 'customers house account credit tab',
   right: 'manage_customers',

@@ -62,7 +62,7 @@ const FIRST = { app_status: 'draft', loyalty_enabled: true, qr_member_code_enabl
 
 export default function AppSettingsSection(props: CentreProps) {
   return (
-    <div className="grid grid-cols-1 gap-8">
+    <div className="grid grid-cols-1 gap-4">
       <FormPart>
         <AppSettingsForm {...props} />
       </FormPart>

@@ -119,7 +119,7 @@ export default function MemberHelpSection({ customerId }: CentreProps) {
   const navigate = useNavigate()
   const [opened, setOpened] = useState<Ticket | null>(null)
   return (
-    <div className="grid grid-cols-1 gap-8">
+    <div className="grid grid-cols-1 gap-4">
       <Section
         title="Member help requests"
         note="Help requests raised inside the member mobile app. Separate from the internal store helpdesk."
@@ -177,7 +177,7 @@ function TicketHistory({ customerId, ticket }: { customerId: string; ticket: Tic
     queryFn: () => invokeAppOperations('ticket_events', customerId, { ticketId: ticket.id }),
   })
   return (
-    <div className="grid gap-6">
+    <div className="grid gap-4">
       {ticket.message && <p className="whitespace-pre-wrap">{ticket.message}</p>}
       <Section title="Ticket history">
         {error ? (

@@ -1,7 +1,7 @@
 import { count } from '@/shared/officeText'
 import { Facts } from '@/ui/Facts'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { Section } from '@/ui/Section'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import type { CentreProps } from './centreSections'
 import { readinessOf } from './readiness'
@@ -25,25 +25,25 @@ export default function OverviewSection({ overview }: CentreProps) {
   const gatewayState = GATEWAY_STATES[gateway.status]
   return (
     <div className="space-y-8">
-      <FigureRow>
-        <Figure
+      <StatRow>
+        <StatCard
           label="App status"
           value={(settings?.app_status ?? 'draft').toUpperCase()}
-          note={settings?.app_display_name || 'Not configured'}
+          sub={settings?.app_display_name || 'Not configured'}
         />
-        <Figure label="App orders" value={count(metrics.orders)} note="All time" />
+        <StatCard label="App orders" value={count(metrics.orders)} sub="All time" />
         {metrics.wallets !== null && (
-          <Figure
+          <StatCard
             label="Member wallets"
             value={count(metrics.wallets)}
-            note={capabilities.walletBalance ? 'Balance enabled' : 'Balance disabled'}
+            sub={capabilities.walletBalance ? 'Balance enabled' : 'Balance disabled'}
           />
         )}
         {metrics.openTickets !== null && (
-          <Figure label="Open help requests" value={count(metrics.openTickets)} note="From the mobile app" />
+          <StatCard label="Open help requests" value={count(metrics.openTickets)} sub="From the mobile app" />
         )}
-      </FigureRow>
-      <div className="grid gap-x-12 gap-y-8 lg:grid-cols-2">
+      </StatRow>
+      <div className="grid gap-4 lg:grid-cols-2">
         <Section title="Readiness">
           <Steps steps={readinessOf(overview)} />
         </Section>

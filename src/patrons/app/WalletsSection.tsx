@@ -96,7 +96,7 @@ const CREATED: DataFilter<Wallet & Topup> = { key: 'created_at', label: 'Created
 export default function WalletsSection({ customerId }: CentreProps) {
   const navigate = useNavigate()
   return (
-    <div className="grid grid-cols-1 gap-8">
+    <div className="grid grid-cols-1 gap-4">
       <Section title="Member wallet balances" note="Balances derived from the append-only ledger.">
         <DataTable
           label="Member wallet balances"

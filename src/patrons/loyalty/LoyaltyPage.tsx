@@ -28,7 +28,7 @@ export default function LoyaltyPage() {
     )
   if (!tenantId) return null
   const tabs = (
-    <TabsList className={sub === 'settings' ? 'mt-4 justify-self-start' : undefined}>
+    <TabsList>
       <TabsTrigger value="patrons">Patrons</TabsTrigger>
       <TabsTrigger value="settings">Loyalty Settings</TabsTrigger>
     </TabsList>

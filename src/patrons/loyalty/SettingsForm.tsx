@@ -70,12 +70,16 @@ function SettingsForm({
     <RecordForm
       form={{ ...form, submit: () => guard('Save Settings', form.submit) }}
       title={title}
-      tabs={tabs}
+      tabs={
+        <>
+          {tabs}
+          {banner}
+        </>
+      }
       readOnly={!canEdit}
       saveLabel="Save Settings"
       savingLabel="Saving..."
     >
-      {banner && <div className="mb-4">{banner}</div>}
       <FormSection title="Loyalty Program Settings" note="Configure your customer loyalty rewards program">
         <FormSwitch
           control={control}

@@ -17,7 +17,7 @@ const COLUMNS: DataColumn<Member>[] = [
     'contact',
     'Contact',
     ({ phone_number, email }) => [phone_number, email].filter(Boolean).join(' · ') || '—',
-    { hideOnPhone: true, width: 300 },
+    { hideOnPhone: true, width: 270 },
   ),
   column(
     'memberCode',

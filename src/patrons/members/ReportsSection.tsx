@@ -4,10 +4,10 @@ import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { count, figure, money } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Facts } from '@/ui/Facts'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
 import { Select } from '@/ui/Select'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { type CentreReply, centreKey, invokeAppOperations } from '../app/appOperations'
 import type { CentreProps } from '../app/centreSections'
@@ -74,12 +74,12 @@ function Report({ report }: { report: CentreReply<'reports'> }) {
           with an app profile: {dataQuality.appLinkedPct}%.
         </Alert>
       )}
-      <FigureRow>
+      <StatRow>
         {figures.map(([label, value, note]) => (
-          <Figure key={label} label={label} value={value} note={note} />
+          <StatCard key={label} label={label} value={value} sub={note} />
         ))}
-      </FigureRow>
-      <div className="grid gap-x-12 gap-y-8 lg:grid-cols-2">
+      </StatRow>
+      <div className="grid gap-4 lg:grid-cols-2">
         <Section title="Loyalty tiers">
           <Counts counted={report.tiers} />
         </Section>

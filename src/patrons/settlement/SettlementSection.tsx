@@ -12,11 +12,11 @@ import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { readForUser } from '@/ui/dataTable/readForUser'
 import { narrowedTo, readServedRows } from '@/ui/dataTable/servedRows'
 import { useNarrowing } from '@/ui/dataTable/tableView'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { Select } from '@/ui/Select'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { notify } from '@/ui/toast'
@@ -108,7 +108,7 @@ export default function SettlementSection({ customerId, overview }: CentreProps)
   const { totals, settings, allBranches } = data
   const stores = data.branches.map((store) => ({ ...store, id: store.branch_id ?? 'deleted' }))
   return (
-    <div className="grid grid-cols-1 gap-8">
+    <div className="grid grid-cols-1 gap-4">
       <div className="flex flex-wrap items-center gap-2">
         <PeriodPresetPicker compact from={from} to={to} onChange={choose} />
         <Select
@@ -122,28 +122,28 @@ export default function SettlementSection({ customerId, overview }: CentreProps)
           onValueChange={setBranchId}
         />
       </div>
-      <FigureRow>
-        <Figure
+      <StatRow>
+        <StatCard
           label="Gross redeemed"
           value={money(totals.gross)}
-          note={counted(totals.transactions, 'transaction')}
+          sub={counted(totals.transactions, 'transaction')}
         />
-        <Figure
+        <StatCard
           label="Wallet vs app orders"
           value={money(totals.wallet_amount)}
-          note={`vs ${money(totals.order_amount)} in prepaid orders`}
+          sub={`vs ${money(totals.order_amount)} in prepaid orders`}
         />
-        <Figure
+        <StatCard
           label="HQ fees deducted"
           value={money(totals.fee_total)}
-          note={`${settings.fee_percent}% + ${money(settings.fee_fixed)} per txn`}
+          sub={`${settings.fee_percent}% + ${money(settings.fee_fixed)} per txn`}
         />
-        <Figure
+        <StatCard
           label="Net payable to stores"
           value={money(totals.net_payable)}
-          note={`${counted(totals.patrons, 'member')} redeemed`}
+          sub={`${counted(totals.patrons, 'member')} redeemed`}
         />
-      </FigureRow>
+      </StatRow>
       <Section
         title="Settlement by store"
         note="Who redeemed what, at which store, and what the store gets paid after fees."

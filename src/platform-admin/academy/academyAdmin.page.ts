@@ -5,6 +5,7 @@ export default officePage({
   key: 'academy-admin',
   title: 'Academy Admin',
   icon: GraduationCap,
+  about: 'Manage help articles, guides, and tutorial content',
   portals: ['admin'],
   words: 'help lessons',
   load: () => import('./AcademyAdmin'),

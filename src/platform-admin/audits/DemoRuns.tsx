@@ -3,10 +3,10 @@ import { Beaker } from 'lucide-react'
 import { useState } from 'react'
 import { useLocation } from 'react-router'
 import { dateTime } from '@/shared/officeText'
-import { CountFigure } from '@/ui/CountFigure'
+import { CountCard } from '@/ui/CountCard'
 import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
-import { FigureRow } from '@/ui/Figure'
 import { PageHeader } from '@/ui/PageHeader'
+import { StatRow } from '@/ui/StatCard'
 import { useAddress } from '@/ui/useAddress'
 import { DemoRunDetails } from './DemoRunDetails'
 import { DemoRunState } from './DemoRunState'
@@ -83,7 +83,7 @@ export default function DemoRuns({ embedded }: { embedded?: boolean }) {
     const narrowed = states.map((state) => [`${TABLE}.filter.status`, state])
     return `${pathname}?${new URLSearchParams([...kept, ...narrowed] as string[][])}`
   }
-  const figure = { failed: isError, note: 'All time' }
+  const figure = { failed: isError, sub: 'All time' }
   return (
     <div className="flex min-h-0 grow flex-col gap-4">
       {!embedded && (
@@ -92,22 +92,22 @@ export default function DemoRuns({ embedded }: { embedded?: boolean }) {
           subtitle="Every demo creation attempt across all tenants"
         />
       )}
-      <FigureRow>
-        <CountFigure {...figure} label="Total attempts" count={figures?.attempts} to={listed()} />
-        <CountFigure
+      <StatRow>
+        <CountCard {...figure} label="Total attempts" count={figures?.attempts} to={listed()} />
+        <CountCard
           {...figure}
           label="Successful"
           count={figures?.successful}
           to={listed('success', 'success_with_warnings')}
         />
-        <CountFigure {...figure} label="Failed" count={figures?.failed} to={listed('failed')} />
-        <CountFigure
+        <CountCard {...figure} label="Failed" count={figures?.failed} to={listed('failed')} />
+        <CountCard
           {...figure}
           label="Skipped (locked)"
           count={figures?.skipped}
           to={listed('skipped_locked')}
         />
-      </FigureRow>
+      </StatRow>
       <DataTable
         fill
         name={TABLE}

@@ -1,15 +1,15 @@
 import { useQuery } from '@tanstack/react-query'
-import { MailCheck } from 'lucide-react'
+import { Building2, CalendarDays, CalendarRange, MailCheck, MailWarning } from 'lucide-react'
 import { tabPath } from '@/backoffice/tabs/officePage'
 import { ReportChart } from '@/reports/output/ReportChart'
 import { count, dateTime } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
-import { CountFigure } from '@/ui/CountFigure'
+import { CountCard } from '@/ui/CountCard'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Section } from '@/ui/Section'
+import { StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { emailGaps, type GapGroup, riseSince } from './emailGaps'
@@ -68,8 +68,15 @@ export default function EmailGapMonitor({ embedded }: { embedded?: boolean }) {
   const figure = { failed: Boolean(error), to: LISTED }
   const refresh = <RefreshButton tables={emailGaps.queryKey} />
   const about = 'Scheduled reports marked as sent that the email log doesn’t know'
-  const content = (
-    <div className="flex min-h-0 grow flex-col gap-6">
+  return (
+    <div className="flex min-h-0 grow flex-col gap-4">
+      <PageHeader
+        embedded={embedded}
+        icon={<MailWarning />}
+        title="Email Audit Gap Monitor"
+        subtitle={about}
+        actions={refresh}
+      />
       {error && gaps && (
         <Alert variant="destructive" title="These figures may be old">
           {error.message}
@@ -80,21 +87,31 @@ export default function EmailGapMonitor({ embedded }: { embedded?: boolean }) {
           Report runs that wait for it: {count(gaps.unchecked)}. What they lack is not counted yet.
         </Alert>
       )}
-      <FigureRow>
-        <CountFigure
+      <StatRow>
+        <CountCard
           {...figure}
           label="Last 7 days"
+          icon={CalendarDays}
+          color="warning"
           count={gaps?.week}
-          note={gaps && <Rise percent={riseSince(gaps.week_before, gaps.week)} />}
+          sub={gaps && <Rise percent={riseSince(gaps.week_before, gaps.week)} />}
         />
-        <CountFigure {...figure} label="Last 30 days" count={gaps?.month} note="Total gap events" />
-        <CountFigure
+        <CountCard
+          {...figure}
+          label="Last 30 days"
+          icon={CalendarRange}
+          color="info"
+          count={gaps?.month}
+          sub="Total gap events"
+        />
+        <CountCard
           {...figure}
           label="Affected customers"
+          icon={Building2}
           count={gaps?.companies.length}
-          note={gaps && `Terminals: ${count(gaps.tills.length)}`}
+          sub={gaps && `Terminals: ${count(gaps.tills.length)}`}
         />
-      </FigureRow>
+      </StatRow>
       {error && !gaps && <LoadError what="The gaps" error={error} onRetry={refetch} />}
       {gaps && (
         <>
@@ -137,16 +154,6 @@ export default function EmailGapMonitor({ embedded }: { embedded?: boolean }) {
           />
         </>
       )}
-    </div>
-  )
-  return embedded ? (
-    <Section title="Email Audit Gap Monitor" note={about} action={refresh}>
-      {content}
-    </Section>
-  ) : (
-    <div className="flex min-h-0 grow flex-col gap-4">
-      <PageHeader title="Email Audit Gap Monitor" subtitle={about} actions={refresh} />
-      {content}
     </div>
   )
 }

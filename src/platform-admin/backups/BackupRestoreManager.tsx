@@ -40,12 +40,19 @@ const COMPANY: DataColumn<RestorePoint> = {
 const columnsWith = (...own: DataColumn<RestorePoint>[]): DataColumn<RestorePoint>[] => [
   { key: 'place', header: 'Restore Point', searchable: true, sortable: false },
   ...own,
-  { key: 'backup_name', header: 'Label', searchable: true, sortable: false, hideOnPhone: 'entirely' },
+  {
+    key: 'backup_name',
+    header: 'Label',
+    width: 84,
+    searchable: true,
+    sortable: false,
+    hideOnPhone: 'entirely',
+  },
   {
     key: 'backup_scope',
     header: 'Scope',
     sortable: false,
-    width: 100,
+    width: 76,
     hideOnPhone: 'entirely',
     cell: scopeOf,
   },
@@ -54,15 +61,15 @@ const columnsWith = (...own: DataColumn<RestorePoint>[]): DataColumn<RestorePoin
     header: 'Records',
     numeric: true,
     sortable: false,
-    width: 100,
+    width: 80,
     hideOnPhone: 'entirely',
     cell: ({ records }) => count(records),
   },
-  { key: 'status', header: 'Status', sortable: false, width: 110, cell: stateOf },
+  { key: 'status', header: 'Status', sortable: false, width: 106, cell: stateOf },
   {
     key: 'created_at',
     header: 'Date',
-    width: 150,
+    width: 142,
     hideOnPhone: true,
     cell: ({ created_at }) => dateTime(created_at),
   },
@@ -125,14 +132,21 @@ function Backups({ isOperator }: { isOperator: boolean }) {
           description: 'Click "Backup Everything" to create your first full backup.',
         }}
         onRowClick={open}
+        rowButtons={['Download', 'Dry Run', 'Restore']}
         rowMenu={(point) => [
-          Boolean(point.storage_path) && { label: 'Download', onSelect: () => downloading.mutate(point) },
+          Boolean(point.storage_path) && {
+            label: 'Download',
+            inRow: true,
+            onSelect: () => downloading.mutate(point),
+          },
           Boolean(point.storage_path) && {
             label: 'Dry Run',
+            inRow: true,
             onSelect: () => setRestore({ point, restores: false }),
           },
           Boolean(point.storage_path) && {
             label: 'Restore',
+            inRow: true,
             onSelect: () => setRestore({ point, restores: true }),
           },
           { label: 'Delete', destructive: true, onSelect: () => askToDelete([point]) },

@@ -5,6 +5,7 @@ export default officePage({
   key: 'backups',
   title: 'Backup & Restore',
   icon: Shield,
+  about: 'One-click full backup creates snapshots at every level — restore exactly what you need',
   portals: ['branch', 'customer', 'admin'],
   words: 'export recover',
   load: () => import('./BackupRestoreManager'),

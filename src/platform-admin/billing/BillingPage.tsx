@@ -1,12 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
+import { Coins, TrendingUp, UserMinus, Users } from 'lucide-react'
 import { Suspense, useEffect, useRef } from 'react'
 import { useSearchParams } from 'react-router'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { count, money } from '@/shared/officeText'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { LEADS_AWAY } from '@/ui/useAddress'
 import { agreementFigures } from './agreements/agreements'
@@ -71,11 +72,29 @@ function Figures() {
   const { data, error, refetch } = useQuery(agreementFigures)
   if (error && !data) return <LoadError what="The revenue figures" error={error} onRetry={refetch} />
   return (
-    <FigureRow>
-      <Figure label="MRR" value={money(data?.monthly)} note="A month, from active agreements" />
-      <Figure label="ARR" value={money(data?.yearly)} note="Twelve such months" />
-      <Figure label="Active" value={count(data?.active)} note="Agreements" />
-      <Figure label="Churned" value={count(data?.cancelled)} note="Agreements that were cancelled" />
-    </FigureRow>
+    <StatRow>
+      <StatCard
+        label="MRR"
+        icon={Coins}
+        color="success"
+        value={money(data?.monthly)}
+        sub="A month, from active agreements"
+      />
+      <StatCard
+        label="ARR"
+        icon={TrendingUp}
+        color="success"
+        value={money(data?.yearly)}
+        sub="Twelve such months"
+      />
+      <StatCard label="Active" icon={Users} value={count(data?.active)} sub="Agreements" />
+      <StatCard
+        label="Churned"
+        icon={UserMinus}
+        color="warning"
+        value={count(data?.cancelled)}
+        sub="Agreements that were cancelled"
+      />
+    </StatRow>
   )
 }

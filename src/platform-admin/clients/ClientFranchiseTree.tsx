@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { counted } from '@/shared/counted'
 import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/Accordion'
 import { EmptyState } from '@/ui/EmptyState'
+import { WIDE_CARD } from '@/ui/ground'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Skeleton } from '@/ui/Skeleton'
@@ -34,7 +35,7 @@ export default function ClientFranchiseTree() {
       )}
       {data?.length === 0 && <EmptyState title="No clients found." />}
       {data && data.length > 0 && (
-        <Accordion type="multiple" {...opened} className="max-w-3xl border-t">
+        <Accordion type="multiple" {...opened} className={`${WIDE_CARD} px-3`}>
           {data.map((client) => (
             <Branching
               key={client.id}

@@ -5,13 +5,13 @@ import { useLocation } from 'react-router'
 import { capitalised } from '@/shared/capitals'
 import { count, dateTime } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { CountFigure } from '@/ui/CountFigure'
+import { CountCard } from '@/ui/CountCard'
 import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
-import { FigureRow } from '@/ui/Figure'
 import { PageHeader } from '@/ui/PageHeader'
 import { RecordFacts } from '@/ui/RecordFacts'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { Select } from '@/ui/Select'
+import { StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { useAddress } from '@/ui/useAddress'
 import { RefreshButton } from '../audits/RefreshButton'
@@ -169,29 +169,29 @@ export default function CommunicationsLog() {
         title="Communications"
         actions={<Button onClick={() => setWriting(true)}>Broadcast</Button>}
       />
-      <FigureRow>
-        <CountFigure
+      <StatRow>
+        <CountCard
           label="Total Emails"
           failed={isError}
           count={figures?.total}
-          note={range.label}
+          sub={range.label}
           to={listAt()}
         />
-        <CountFigure
+        <CountCard
           label="Sent Successfully"
           failed={isError}
           count={figures?.sent}
-          note={range.label}
+          sub={range.label}
           to={listAt('sent')}
         />
-        <CountFigure
+        <CountCard
           label="Failed"
           failed={isError}
           count={figures?.failed}
-          note={figures && `Bounced: ${count(figures.bounced)}`}
+          sub={figures && `Bounced: ${count(figures.bounced)}`}
           to={listAt('failed')}
         />
-      </FigureRow>
+      </StatRow>
       <DataTable
         fill
         label="Email Log"

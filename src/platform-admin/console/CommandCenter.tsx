@@ -1,13 +1,26 @@
 import { useQuery } from '@tanstack/react-query'
+import {
+  BarChart3,
+  Building2,
+  ClipboardCheck,
+  Cloud,
+  CreditCard,
+  LayoutDashboard,
+  Monitor,
+  Plus,
+  Store,
+  Users,
+} from 'lucide-react'
 import { Link } from 'react-router'
 import { Overview } from '@/backoffice/frame/Overview'
 import { useTabLink } from '@/backoffice/navigation/useNavigation'
+import { ActionTile } from '@/ui/ActionTile'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { CountFigure } from '@/ui/CountFigure'
-import { FigureRow } from '@/ui/Figure'
+import { CountCard } from '@/ui/CountCard'
 import { PageHeader } from '@/ui/PageHeader'
-import { Section } from '@/ui/Section'
+import { Group } from '@/ui/Section'
+import { StatRow } from '@/ui/StatCard'
 import EmailGapMonitor from '../audits/EmailGapMonitor'
 import { GlobalAnalytics } from '../insights/GlobalAnalytics'
 import { SystemHealthSection } from '../insights/SystemHealthSection'
@@ -17,22 +30,36 @@ import { loadPlatformCounts } from './platformCounts'
 const MINUTE_MS = 60_000
 
 const FIGURES = [
-  { label: 'Clients', note: 'Active licenses', count: 'clients', tab: 'customers' },
-  { label: 'Stores', note: 'All locations', count: 'stores', tab: 'branches' },
-  { label: 'Users', note: 'Platform-wide', count: 'people', tab: 'users' },
-  // Set up and not blocked; whether they have a line just now is another matter.
-  { label: 'Terminals', note: 'In service', count: 'terminals_in_service', tab: 'terminals' },
+  {
+    label: 'Clients',
+    sub: 'Active licenses',
+    count: 'clients',
+    tab: 'customers',
+    icon: Building2,
+    color: 'primary',
+  },
+  { label: 'Stores', sub: 'All locations', count: 'stores', tab: 'branches', icon: Store, color: 'success' },
+  { label: 'Users', sub: 'Platform-wide', count: 'people', tab: 'users', icon: Users, color: 'info' },
+  {
+    label: 'Terminals',
+    // Set up and not blocked; whether they have a line just now is another matter.
+    sub: 'In service',
+    count: 'terminals_in_service',
+    tab: 'terminals',
+    icon: Monitor,
+    color: 'warning',
+  },
 ] as const
 
 const QUICK_ACTIONS = [
-  { label: 'Add Client', tab: 'onboard-client' },
-  { label: 'Add Store', tab: 'branches' },
-  { label: 'Manage Users', tab: 'users' },
-  { label: 'Billing', tab: 'billing' },
-  { label: 'Approvals', tab: 'approvals' },
-  { label: 'Analytics', tab: 'reports' },
-  { label: 'Cloud Usage', tab: 'cloud-usage' },
-]
+  { label: 'Add Client', tab: 'onboard-client', icon: Plus },
+  { label: 'Add Store', tab: 'branches', icon: Store },
+  { label: 'Manage Users', tab: 'users', icon: Users },
+  { label: 'Billing', tab: 'billing', icon: CreditCard, variant: 'primary' },
+  { label: 'Approvals', tab: 'approvals', icon: ClipboardCheck },
+  { label: 'Analytics', tab: 'reports', icon: BarChart3 },
+  { label: 'Cloud Usage', tab: 'cloud-usage', icon: Cloud },
+] as const
 
 /** What an operator sees first. */
 export function CommandCenter() {
@@ -44,12 +71,16 @@ export function CommandCenter() {
   })
   return (
     <Overview>
-      <PageHeader title="Command Center" subtitle="Platform-wide health, performance and operations" />
-      <FigureRow>
+      <PageHeader
+        icon={<LayoutDashboard />}
+        title="Command Center"
+        subtitle="Platform-wide health, performance and operations"
+      />
+      <StatRow>
         {FIGURES.map(({ count, tab, ...figure }) => (
-          <CountFigure key={tab} {...figure} count={counts?.[count]} failed={isError} to={linkTo(tab)} />
+          <CountCard key={tab} {...figure} count={counts?.[count]} failed={isError} to={linkTo(tab)} />
         ))}
-      </FigureRow>
+      </StatRow>
       <QuickActions />
       {counts?.terminals_in_service === 0 && <NoTerminals />}
       <GlobalAnalytics />
@@ -64,20 +95,14 @@ export function CommandCenter() {
 function QuickActions() {
   const linkTo = useTabLink()
   return (
-    <Section title="Quick Actions">
-      <div className="grid grid-cols-2 gap-2 sm:flex sm:flex-wrap">
-        {QUICK_ACTIONS.map(({ label, tab }) => {
+    <Group title="Quick Actions">
+      <div className="grid grid-cols-2 gap-2 sm:grid-cols-3 sm:gap-3 lg:grid-cols-7">
+        {QUICK_ACTIONS.map(({ tab, ...tile }) => {
           const path = linkTo(tab)
-          return (
-            path && (
-              <Button key={tab} variant="outline" asChild>
-                <Link to={path}>{label}</Link>
-              </Button>
-            )
-          )
+          return path && <ActionTile key={tab} {...tile} to={path} />
         })}
       </div>
-    </Section>
+    </Group>
   )
 }
 

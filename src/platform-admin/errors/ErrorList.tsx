@@ -41,7 +41,7 @@ const columnsWith = (...own: DataColumn<ErrorRow>[]): DataColumn<ErrorRow>[] => 
   {
     key: 'error_type',
     header: 'Type',
-    width: 170,
+    width: 140,
     searchable: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -75,7 +75,7 @@ const columnsWith = (...own: DataColumn<ErrorRow>[]): DataColumn<ErrorRow>[] => 
   {
     key: 'timestamp',
     header: 'Last Seen',
-    width: 132,
+    width: 148,
     hideOnPhone: true,
     // The year takes room from the message, and the newest stand on top.
     cell: ({ timestamp }) => metAt(timestamp).replace(/ \d{4}/, ''),
@@ -157,7 +157,9 @@ export function ErrorList({ list, label, toolbar }: ErrorListProps) {
         toolbar={toolbar}
         empty={{ icon: CircleCheck, title: 'No records found.' }}
         onRowClick={({ id }) => open(id)}
+        rowButtons={['View']}
         rowMenu={(error) => [
+          { label: 'View', inRow: true, onSelect: () => open(error.id) },
           !error.is_resolved && { label: 'Mark as Resolved', onSelect: () => resolving.mutate(error.id) },
           { label: 'Delete', destructive: true, onSelect: () => askToDelete([error]) },
         ]}

@@ -1,11 +1,11 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { RefreshCw } from 'lucide-react'
+import { Building2, CircleAlert, FlaskConical, RefreshCw, Siren } from 'lucide-react'
 import { useLocation } from 'react-router'
 import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { CountFigure } from '@/ui/CountFigure'
-import { FigureRow } from '@/ui/Figure'
+import { CountCard } from '@/ui/CountCard'
 import { useSave } from '@/ui/record/useSave'
+import { StatRow } from '@/ui/StatCard'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { useAddress } from '@/ui/useAddress'
 import { listPath } from '../console/listPath'
@@ -34,36 +34,44 @@ export function ErrorLogConsole() {
   const figure = { failed: isError }
   return (
     <div className="flex min-h-0 grow flex-col gap-4">
-      <FigureRow>
-        <CountFigure
+      <StatRow>
+        <CountCard
           {...figure}
           label="Total Unresolved"
+          icon={CircleAlert}
+          color="warning"
           count={figures?.open}
-          note={figures && `Reports: ${count(figures.reports)}`}
+          sub={figures && `Reports: ${count(figures.reports)}`}
           to={listAt('all', OPEN)}
         />
-        <CountFigure
+        <CountCard
           {...figure}
           label="Demo Requests"
+          icon={Building2}
+          color="info"
           count={figures?.demo_requests}
-          note="Companies"
+          sub="Companies"
           to={listAt('demo-requests')}
         />
-        <CountFigure
+        <CountCard
           {...figure}
           label="Demo Failures"
+          icon={FlaskConical}
+          color="warning"
           count={figures?.demo}
-          note="Unresolved"
+          sub="Unresolved"
           to={listAt('demo-errors', OPEN)}
         />
-        <CountFigure
+        <CountCard
           {...figure}
           label="Critical Errors"
+          icon={Siren}
+          color="destructive"
           count={figures?.critical}
-          note="Unresolved"
+          sub="Unresolved"
           to={listAt('all', { ...OPEN, severity: 'critical' })}
         />
-      </FigureRow>
+      </StatRow>
       <TabbedSections
         value={params.get(TABLE) ?? 'all'}
         onValueChange={(list) => change((now) => now.set(TABLE, list))}

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { RefreshCw } from 'lucide-react'
+import { Activity, Database, Gauge, RefreshCw, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { ReportChart } from '@/reports/output/ReportChart'
@@ -7,11 +7,11 @@ import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
 import { SegmentedToggle } from '@/ui/SegmentedToggle'
 import { Skeleton } from '@/ui/Skeleton'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { bucketLabel, errorRate, needsOf, type PerformanceFigures, type Speed } from './performance'
 
@@ -65,7 +65,7 @@ export function PerformanceMonitor() {
     },
   })
   return (
-    <div className="flex min-h-0 grow flex-col gap-6">
+    <div className="flex min-h-0 grow flex-col gap-4">
       <div className="flex flex-wrap items-center gap-3">
         <SegmentedToggle options={WINDOWS} value={minutes} onChange={setMinutes} />
         <Button size="sm" variant="outline" disabled={isFetching} onClick={() => refetch()}>
@@ -88,8 +88,8 @@ export function PerformanceMonitor() {
 
 const speedFigure = (speed: Speed | null, missing: string) =>
   speed
-    ? { value: `${count(speed.p95)} ms`, note: `p50 ${count(speed.p50)} ms` }
-    : { value: '—', note: missing }
+    ? { value: `${count(speed.p95)} ms`, sub: `p50 ${count(speed.p50)} ms` }
+    : { value: '—', sub: missing }
 
 function Figures({ figures, minutes }: { figures: PerformanceFigures; minutes: number }) {
   const { samples, calls, failed, api, db, buckets, endpoints } = figures
@@ -102,25 +102,29 @@ function Figures({ figures, minutes }: { figures: PerformanceFigures; minutes: n
   const nothing = 'No samples in this window yet.'
   return (
     <>
-      <FigureRow>
-        <Figure label="API p95" {...speedFigure(api, 'No samples')} />
-        <Figure label="DB p95" {...speedFigure(db, 'Nothing measures it')} />
-        <Figure
+      <StatRow>
+        <StatCard label="API p95" icon={Gauge} {...speedFigure(api, 'No samples')} />
+        <StatCard label="DB p95" icon={Database} color="info" {...speedFigure(db, 'Nothing measures it')} />
+        <StatCard
           label="Error rate"
+          icon={TriangleAlert}
+          color="warning"
           value={rate === null ? '—' : `${rate.toFixed(2)}%`}
-          note={rate === null ? 'No samples' : <State needs={needsOf(rate)}>{count(failed)} failed</State>}
+          sub={rate === null ? 'No samples' : <State needs={needsOf(rate)}>{count(failed)} failed</State>}
         />
-        <Figure
+        <StatCard
           label="Requests"
+          icon={Activity}
+          color="success"
           value={calls > 0 ? count(calls) : '—'}
-          note={
+          sub={
             calls > 0
               ? `Estimated from ${count(samples)} ${samples === 1 ? 'sample' : 'samples'}`
               : 'No samples'
           }
         />
-      </FigureRow>
-      <div className="grid gap-x-12 gap-y-8 xl:grid-cols-2">
+      </StatRow>
+      <div className="grid gap-4 xl:grid-cols-2">
         <Section
           title="Latency over time (p95, ms)"
           note="Tracks the slowest 5% of API and database calls per bucket."

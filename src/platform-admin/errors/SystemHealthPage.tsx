@@ -1,3 +1,4 @@
+import { HeartPulse } from 'lucide-react'
 import EventStream from '@/backoffice/approvals/EventStream'
 import { PageHeader } from '@/ui/PageHeader'
 import { TabbedSections } from '@/ui/TabbedSections'
@@ -10,14 +11,20 @@ export default function SystemHealthPage({ embedded = false }) {
   const [params, change] = useAddress()
   return (
     <div className="flex min-h-0 grow flex-col gap-4">
-      {!embedded && <PageHeader title="System Health" subtitle="Performance, errors and events" />}
+      <PageHeader
+        embedded={embedded}
+        icon={<HeartPulse />}
+        eyebrow="Platform · Telemetry"
+        title="System Health"
+        subtitle="Performance, cloud usage, errors and events"
+      />
       <TabbedSections
         value={params.get('view') ?? 'performance'}
         onValueChange={(view) => change((now) => now.set('view', view))}
         tabs={[
           { value: 'performance', label: 'Performance', content: <PerformanceMonitor /> },
+          { value: 'cloud-usage', label: 'Cloud Usage', content: <CloudUsageMonitor embedded /> },
           { value: 'errors', label: 'Errors', content: <ErrorLogConsole /> },
-          { value: 'cloud-usage', label: 'Cloud Usage', content: <CloudUsageMonitor /> },
           { value: 'events', label: 'Events', content: <EventStream embedded /> },
         ]}
       />

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { formatDistanceToNowStrict } from 'date-fns'
 import { Wifi } from 'lucide-react'
-import { CountFigure } from '@/ui/CountFigure'
+import { CountCard } from '@/ui/CountCard'
 import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
-import { FigureRow } from '@/ui/Figure'
+import { StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { placeColumns } from './columns'
 import { FleetPage } from './FleetPage'
@@ -58,24 +58,24 @@ export default function OfflineTerminalsPanel() {
       about="Terminals trading offline. Alerts escalate at 4h → 24h → 72h."
       isWatched={figures?.is_watched}
     >
-      <FigureRow>
+      <StatRow>
         {LEVELS.map((level) => (
-          <CountFigure
+          <CountCard
             key={level}
             failed={isError}
             label={OFFLINE_ALERT_LEVELS[level].label}
             count={figures?.offline[level]}
-            note="Terminals"
+            sub="Terminals"
             to={narrowedTo('offline-terminals', 'offline_alert_level', [level])}
           />
         ))}
-        <CountFigure
+        <CountCard
           failed={isError}
           label="Recently online"
           count={figures?.online}
-          note={figures?.online === 0 ? 'No recent heartbeats yet.' : 'Terminals that report'}
+          sub={figures?.online === 0 ? 'No recent heartbeats yet.' : 'Terminals that report'}
         />
-      </FigureRow>
+      </StatRow>
       <DataTable
         fill
         label="Offline Now"

@@ -2,9 +2,9 @@ import { useQuery } from '@tanstack/react-query'
 import { Activity } from 'lucide-react'
 import { capitalised } from '@/shared/capitals'
 import { count } from '@/shared/officeText'
-import { CountFigure } from '@/ui/CountFigure'
+import { CountCard } from '@/ui/CountCard'
 import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
-import { FigureRow } from '@/ui/Figure'
+import { StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { ago } from '../support/ago'
 import { placeColumns } from './columns'
@@ -87,18 +87,18 @@ export default function TerminalHealthMonitor() {
       about="Real-time health status of all POS terminals across branches"
       isWatched={figures?.is_watched}
     >
-      <FigureRow>
+      <StatRow>
         {GRADES.map((grade) => (
-          <CountFigure
+          <CountCard
             key={grade}
             failed={isError}
             label={capitalised(grade)}
             count={gradeOf(grade)?.terminals}
-            note={figures && `${count(gradeOf(grade)?.silent)} of them silent now`}
+            sub={figures && `${count(gradeOf(grade)?.silent)} of them silent now`}
             to={narrowedTo('terminal-monitor', 'status', [grade])}
           />
         ))}
-      </FigureRow>
+      </StatRow>
       <DataTable
         fill
         label="Terminal health"

@@ -2,9 +2,9 @@ import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { MIN_EDGE_REFUND_VERSION, supportsEdgeRefund } from '@/core/appVersion'
 import { capitalised } from '@/shared/capitals'
-import { CountFigure } from '@/ui/CountFigure'
+import { CountCard } from '@/ui/CountCard'
 import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
-import { FigureRow } from '@/ui/Figure'
+import { StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { ago } from '../support/ago'
 import { placeColumns } from './columns'
@@ -77,11 +77,11 @@ export default function TerminalVersionsPanel() {
     [figures],
   )
   const figure = (label: string, group: keyof NonNullable<typeof counted>, note: string) => (
-    <CountFigure
+    <CountCard
       failed={isError}
       label={label}
       count={counted?.[group].terminals}
-      note={note}
+      sub={note}
       to={
         counted?.[group].versions.length
           ? narrowedTo('terminal-versions', 'app_version', counted[group].versions)
@@ -95,12 +95,12 @@ export default function TerminalVersionsPanel() {
         The web version updates itself from the hosted site with every release. The shell version changes only
         when the desktop application is installed anew (bridge shell 1.0.146 or newer).
       </p>
-      <FigureRow>
-        <CountFigure failed={isError} label="Terminals" count={figures?.terminals} note="In service" />
+      <StatRow>
+        <CountCard failed={isError} label="Terminals" count={figures?.terminals} sub="In service" />
         {figure('Up to date', 'upToDate', `${MIN_EDGE_REFUND_VERSION} or newer`)}
         {figure('Below required', 'below', 'Refunds by the old way')}
         {figure('No heartbeat', 'unknown', 'No version known')}
-      </FigureRow>
+      </StatRow>
       <DataTable
         fill
         label="Per-terminal status"

@@ -6,7 +6,11 @@ import OnboardingAudit from '../audits/OnboardingAudit'
 export default function AuditsHub() {
   return (
     <div className="flex min-h-0 grow flex-col gap-4">
-      <PageHeader title="Audits" subtitle="Email gaps and onboarding completion" />
+      <PageHeader
+        eyebrow="Governance · Compliance"
+        title="Audits"
+        subtitle="Email gaps and onboarding completion"
+      />
       <TabbedSections
         tabs={[
           { value: 'email-gaps', label: 'Email Gaps', content: <EmailGapMonitor embedded /> },

@@ -7,7 +7,12 @@ import { SmsBalanceCard } from '../telemetry/SmsBalanceCard'
 export default function SecurityHub() {
   return (
     <div className="flex min-h-0 grow flex-col gap-4">
-      <PageHeader title="Security" subtitle="Watchdog and credential vault" />
+      <PageHeader
+        eyebrow="Security · Perimeter"
+        accent="alert"
+        title="Security"
+        subtitle="Watchdog and credential vault"
+      />
       <TabbedSections
         tabs={[
           {

@@ -7,7 +7,7 @@ import UserDirectory from '../directory/UserDirectory'
 export default function UsersHub() {
   return (
     <div className="flex min-h-0 grow flex-col gap-4">
-      <PageHeader title="Users" subtitle="Members, directory and approvals" />
+      <PageHeader eyebrow="Admin · Access" title="Users" subtitle="Members, directory and approvals" />
       <TabbedSections
         tabs={[
           { value: 'members', label: 'Members', content: <UsersPage embedded /> },

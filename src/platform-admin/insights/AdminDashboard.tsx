@@ -1,4 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
+import {
+  Banknote,
+  Building2,
+  CircleAlert,
+  ClipboardCheck,
+  Mail,
+  Monitor,
+  UserPlus,
+  Users,
+} from 'lucide-react'
 import { Link } from 'react-router'
 import { Freshness, RefreshButton } from '@/backoffice/frame/Freshness'
 import { Overview } from '@/backoffice/frame/Overview'
@@ -7,12 +17,12 @@ import { ReportChart } from '@/reports/output/ReportChart'
 import { titled } from '@/shared/capitals'
 import { counted } from '@/shared/counted'
 import { count, money } from '@/shared/officeText'
-import { CountFigure } from '@/ui/CountFigure'
-import { Figure, FigureRow } from '@/ui/Figure'
+import { CountCard } from '@/ui/CountCard'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { AdminToolList } from './AdminToolList'
 import { NewestErrors } from './NewestErrors'
 import { type PlatformActivity, platformActivity } from './platformActivity'
@@ -55,52 +65,65 @@ function Activity({ size, days, severities, mails, largest, newest_errors, ...su
     parts.map(({ name, value }) => ({ name: `${titled(name)}: ${count(value)}`, value }))
   return (
     <>
-      <FigureRow>
-        <CountFigure
+      <StatRow>
+        <CountCard
           label="Tenants"
+          icon={Building2}
           count={size.clients}
-          note={`${count(size.stores)} ${size.stores === 1 ? 'branch' : 'branches'}`}
+          sub={`${count(size.stores)} ${size.stores === 1 ? 'branch' : 'branches'}`}
           to={linkTo('customers')}
         />
-        <CountFigure
+        <CountCard
           label="Users"
+          icon={Users}
+          color="info"
           count={size.people}
-          note={`+${count(sums.signups)} in 30d`}
+          sub={`+${count(sums.signups)} in 30d`}
           to={linkTo('users')}
         />
-        <Figure
+        <StatCard
           label="Active Terminals"
+          icon={Monitor}
+          color="success"
           value={`${count(size.terminals_in_service)}/${count(size.terminals)}`}
-          note="In service"
+          sub="In service"
           to={linkTo('terminals')}
         />
-        <Figure
+        <StatCard
           label="Subscription Revenue (30d)"
+          icon={Banknote}
+          color="success"
           value={money(sums.revenue)}
-          note={counted(sums.invoices, 'paid invoice')}
+          sub={counted(sums.invoices, 'paid invoice')}
           to={linkTo('billing')}
         />
-        <CountFigure
+        <CountCard
           label="Pending Approvals"
+          icon={ClipboardCheck}
+          color="warning"
           count={sums.approvals}
-          note="Awaiting review"
+          sub="Awaiting review"
           to={linkTo('approvals')}
         />
-        <CountFigure
+        <CountCard
           label="Open Errors"
+          icon={CircleAlert}
+          color="destructive"
           count={sums.errors_open}
-          note={`${count(sums.errors_critical)} critical`}
+          sub={`${count(sums.errors_critical)} critical`}
           to={linkTo('errors')}
         />
-        <CountFigure
+        <CountCard
           label="Emails (30d)"
+          icon={Mail}
+          color="info"
           count={sums.emails}
-          note="Outreach + system"
+          sub="Outreach + system"
           to={linkTo('email-audit-gaps')}
         />
-        <CountFigure label="Signups (30d)" count={sums.signups} note="New profiles" />
-      </FigureRow>
-      <div className="grid gap-x-12 gap-y-6 lg:grid-cols-2">
+        <CountCard label="Signups (30d)" icon={UserPlus} count={sums.signups} sub="New profiles" />
+      </StatRow>
+      <div className="grid gap-4 lg:grid-cols-2">
         <Section
           title="Subscription Revenue — last 30 days"
           note="Daily paid subscription invoices (ZAR, incl. VAT)"
@@ -130,7 +153,7 @@ function Activity({ size, days, severities, mails, largest, newest_errors, ...su
           />
         </Section>
       </div>
-      <div className="grid gap-x-12 gap-y-6 lg:grid-cols-3">
+      <div className="grid gap-4 lg:grid-cols-3">
         <Section title="Errors — 30 days" note="Daily error volume">
           <ReportChart
             type="bar"
@@ -161,7 +184,7 @@ function Activity({ size, days, severities, mails, largest, newest_errors, ...su
           />
         </Section>
       </div>
-      <div className="grid gap-x-12 gap-y-6 lg:grid-cols-2">
+      <div className="grid gap-4 lg:grid-cols-2">
         <Section title="Top tenants by footprint" note="Branches + users per tenant">
           <ReportChart
             type="hbar"

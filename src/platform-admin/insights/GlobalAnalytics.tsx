@@ -22,7 +22,7 @@ export function GlobalAnalytics() {
   const months = (points: typeof data.clients) =>
     points.map(({ month, total }) => ({ month: monthLabel(month), total }))
   return (
-    <div className="flex flex-col gap-6">
+    <div className="flex flex-col gap-4">
       <Section
         title="Customer Growth Over Time"
         note="All who ever joined, demos apart"
@@ -41,7 +41,7 @@ export function GlobalAnalytics() {
           height={HEIGHT}
         />
       </Section>
-      <div className="grid gap-x-12 gap-y-8 lg:grid-cols-2">
+      <div className="grid gap-4 lg:grid-cols-2">
         <Section title="Branch Distribution by Customer" note="The ten with the most stores, and all others">
           <ReportChart
             type="pie"

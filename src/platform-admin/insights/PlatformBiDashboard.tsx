@@ -7,12 +7,12 @@ import { usePaperFigures } from '@/reports/output/usePaperFigures'
 import { titled } from '@/shared/capitals'
 import { count, money, percent } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Section } from '@/ui/Section'
 import { SegmentedToggle } from '@/ui/SegmentedToggle'
 import { Skeleton } from '@/ui/Skeleton'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { HIGH_CHURN, type Portfolio, type PortfolioClient, portfolioOf, shareOf } from './portfolio'
 
@@ -48,7 +48,7 @@ export default function PlatformBiDashboard() {
     placeholderData: keepPreviousData,
   })
   return (
-    <div id={CONTAINER} className="grid grid-cols-1 gap-6">
+    <div id={CONTAINER} className="grid grid-cols-1 gap-4">
       <PageHeader
         title="Platform BI Dashboard"
         subtitle="Portfolio revenue • Tenants • Trials • Churn • Support"
@@ -95,16 +95,16 @@ function Figures({ portfolio, days, onDays }: FiguresProps) {
   return (
     <>
       <div data-report-table-id={FIGURES}>
-        <FigureRow>
+        <StatRow>
           {figures.map(([label, value, note]) => (
-            <Figure
+            <StatCard
               key={label}
               label={label}
               value={label === 'Churn' && churn > HIGH_CHURN ? <State needs="now">{value}</State> : value}
-              note={note}
+              sub={note}
             />
           ))}
-        </FigureRow>
+        </StatRow>
       </div>
       <div className="-mt-3 print:hidden" data-printed={`Support tickets of ${days} days`}>
         <SegmentedToggle
@@ -115,7 +115,7 @@ function Figures({ portfolio, days, onDays }: FiguresProps) {
           onChange={onDays}
         />
       </div>
-      <div className="grid gap-x-12 gap-y-6 lg:grid-cols-2">
+      <div className="grid gap-4 lg:grid-cols-2">
         <Section title="Plan Mix">
           <ReportChart
             type="pie"

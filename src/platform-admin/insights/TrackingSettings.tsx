@@ -15,7 +15,7 @@ import { saveTrackingSettings, trackingSchema, trackingSettingsQuery } from './t
 export function TrackingSettings() {
   const { data, error, refetch } = useQuery(trackingSettingsQuery)
   return (
-    <div className="grid gap-8">
+    <div className="grid gap-4">
       <SetupGuide />
       {data !== undefined ? (
         <FormPart>

@@ -21,13 +21,11 @@ export default function WebAnalyticsPage() {
   const [days, setDays] = useState(USUAL_DAYS)
   return (
     <div className="flex min-h-0 grow flex-col gap-4">
-      <PageHeader title="Website Analytics" />
-      <div className="flex flex-wrap items-center justify-between gap-3">
-        <p className="text-muted-foreground">
-          Self-hosted visitor stats + Meta/Google integration. Tracker is async — does not slow your site.
-        </p>
-        <SegmentedToggle options={ANALYTICS_DAY_RANGES} value={days} onChange={setDays} />
-      </div>
+      <PageHeader
+        title="Website Analytics"
+        subtitle="Self-hosted visitor stats + Meta/Google integration. Tracker is async — does not slow your site."
+        actions={<SegmentedToggle options={ANALYTICS_DAY_RANGES} value={days} onChange={setDays} />}
+      />
       <TabbedSections
         value={params.get(PART) ?? 'overview'}
         onValueChange={(part) => change((now) => now.set(PART, part))}
@@ -48,7 +46,7 @@ function Visits({ days, Part }: { days: number; Part: VisitPart }) {
   const { data, error, refetch } = useQuery(visitsQuery(days))
   if (data) {
     return (
-      <div className="flex flex-col gap-8">
+      <div className="flex flex-col gap-4">
         <Part figures={data} />
         <p className="text-muted-foreground text-xs">
           {days} {days === 1 ? 'day' : 'days'} up to {dateTime(data.counted_at)}

@@ -1,8 +1,8 @@
 import type { ComponentType } from 'react'
 import { ReportChart } from '@/reports/output/ReportChart'
 import { count, day } from '@/shared/officeText'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { Section } from '@/ui/Section'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { isUntold, type TopRow, type VisitFigures } from './visits'
 
 export type VisitPart = ComponentType<{ figures: VisitFigures }>
@@ -10,7 +10,7 @@ export type VisitPart = ComponentType<{ figures: VisitFigures }>
 const CHART_HEIGHT = 300
 const PIE_HEIGHT = 260
 
-const SIDE_BY_SIDE = 'grid gap-x-12 gap-y-8 xl:grid-cols-2'
+const SIDE_BY_SIDE = 'grid gap-4 xl:grid-cols-2'
 
 interface TopListProps {
   title: string
@@ -44,13 +44,13 @@ function TopList({ title, rows = [], empty = 'No data' }: TopListProps) {
 
 const Overview: VisitPart = ({ figures }) => (
   <>
-    <FigureRow>
-      <Figure label="Visitors" value={count(figures.visitors)} note="Different browsers" />
-      <Figure label="Sessions" value={count(figures.sessions)} note="Ended by half an hour of silence" />
-      <Figure label="Pageviews" value={count(figures.pageviews)} note="Without those of tills" />
-      <Figure label="From FB Ads" value={count(figures.facebook_ads)} note="Events after a click on an ad" />
-      <Figure label="Conversions" value={count(figures.conversions)} note="Leads, sign-ups, purchases" />
-    </FigureRow>
+    <StatRow>
+      <StatCard label="Visitors" value={count(figures.visitors)} sub="Different browsers" />
+      <StatCard label="Sessions" value={count(figures.sessions)} sub="Ended by half an hour of silence" />
+      <StatCard label="Pageviews" value={count(figures.pageviews)} sub="Without those of tills" />
+      <StatCard label="From FB Ads" value={count(figures.facebook_ads)} sub="Events after a click on an ad" />
+      <StatCard label="Conversions" value={count(figures.conversions)} sub="Leads, sign-ups, purchases" />
+    </StatRow>
     <Section title="Traffic over time">
       <ReportChart
         type="line"

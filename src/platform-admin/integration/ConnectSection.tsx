@@ -17,7 +17,7 @@ function Outside({ to, children }: { to: string; children: ReactNode }) {
 
 export function ConnectSection() {
   return (
-    <div className="grid gap-x-12 gap-y-8 lg:grid-cols-[minmax(0,3fr)_minmax(0,2fr)]">
+    <div className="grid gap-4 lg:grid-cols-[minmax(0,3fr)_minmax(0,2fr)]">
       <TqOnlinePairingCard />
       <div className="space-y-6">
         <Section title="Zapper QR Payments">

@@ -1,13 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
-import { ArrowRight } from 'lucide-react'
+import { ArrowRight, CircleAlert, Link2, RefreshCw, Sparkles, TrendingDown } from 'lucide-react'
 import { count } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { Facts } from '@/ui/Facts'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { isAll, linkedAccounts, newestEvents, openFaults, sumUp, TEST_EVENTS } from './integration'
 import { useTestEvent } from './useSendNow'
 
@@ -31,17 +31,37 @@ export function EventOverview({ onShowFaults }: { onShowFaults: () => void }) {
   ]
   return (
     <div className="space-y-8">
-      <FigureRow>
-        <Figure label="Linked Accounts" value={count(accounts)} note="Mapped tenants" />
-        <Figure label="Trials" value={count(sums.trials)} note="From TQ Online" />
-        <Figure
-          label="Sync Rate"
-          value={`${sums.syncRate}%`}
-          note={`${count(sums.delivered)}/${count(events.length)}`}
+      <StatRow>
+        <StatCard label="Linked Accounts" icon={Link2} value={count(accounts)} sub="Mapped tenants" />
+        <StatCard
+          label="Trials"
+          icon={Sparkles}
+          color="info"
+          value={count(sums.trials)}
+          sub="From TQ Online"
         />
-        <Figure label="Churn Risk" value={count(sums.churnRisk)} note="Signals sent" />
-        <Figure label="Open Faults" value={count(faults)} note="Need attention" />
-      </FigureRow>
+        <StatCard
+          label="Sync Rate"
+          icon={RefreshCw}
+          color="success"
+          value={`${sums.syncRate}%`}
+          sub={`${count(sums.delivered)}/${count(events.length)}`}
+        />
+        <StatCard
+          label="Churn Risk"
+          icon={TrendingDown}
+          color="warning"
+          value={count(sums.churnRisk)}
+          sub="Signals sent"
+        />
+        <StatCard
+          label="Open Faults"
+          icon={CircleAlert}
+          color={faults ? 'warning' : 'success'}
+          value={count(faults)}
+          sub="Need attention"
+        />
+      </StatRow>
       <Section
         title="Integration Funnel"
         note={isAll(events) ? undefined : `Of the last ${count(events.length)} events`}
@@ -58,7 +78,7 @@ export function EventOverview({ onShowFaults }: { onShowFaults: () => void }) {
           ))}
         </ol>
       </Section>
-      <div className="grid gap-x-12 gap-y-8 lg:grid-cols-2">
+      <div className="grid gap-4 lg:grid-cols-2">
         <Going
           title="Inbound (TQ Online → Tillora)"
           note="Events received from TQ Online"

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { tabPath } from '@/backoffice/tabs/officePage'
-import { CountFigure } from '@/ui/CountFigure'
-import { FigureRow } from '@/ui/Figure'
+import { CountCard } from '@/ui/CountCard'
 import { PageHeader } from '@/ui/PageHeader'
+import { StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { useAddress } from '@/ui/useAddress'
@@ -31,34 +31,34 @@ export default function MarketingCrm() {
         title="Marketing & CRM"
         state={isStale && <State needs="soon">No connection: who is live may be out of date</State>}
       />
-      <FigureRow>
-        <CountFigure
+      <StatRow>
+        <CountCard
           label="Total Clients"
           failed={counts.isError}
           count={counts.data?.get(0)}
-          note="Without demonstrations"
+          sub="Without demonstrations"
           to={`${PATH}&window=0`}
         />
-        <CountFigure
+        <CountCard
           label="New Clients"
           failed={counts.isError}
           count={counts.data?.get(USUAL.days)}
-          note={USUAL.label}
+          sub={USUAL.label}
           to={`${PATH}&window=${USUAL.days}`}
         />
-        <CountFigure
+        <CountCard
           label="Live Now"
           count={people?.length}
-          note="People who are signed in"
+          sub="People who are signed in"
           to={`${PATH}&view=live`}
         />
-        <CountFigure
+        <CountCard
           label="Live Tenants"
           count={people && live.size}
-          note="Clients with somebody online"
+          sub="Clients with somebody online"
           to={`${PATH}&view=live`}
         />
-      </FigureRow>
+      </StatRow>
       <Tabs
         className="min-h-0 grow"
         value={params.get('view') ?? 'clients'}

@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { useLocation } from 'react-router'
 import { count, day } from '@/shared/officeText'
-import { CountFigure } from '@/ui/CountFigure'
-import { Figure, FigureRow } from '@/ui/Figure'
+import { CountCard } from '@/ui/CountCard'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { type PrivacyFigures as Figures, privacyFigures } from './privacy'
 
 function noteOf(config: Figures['config']) {
@@ -20,42 +20,42 @@ export function PrivacyFigures({ tenantId }: { tenantId?: string }) {
     return `${pathname}?${address}`
   }
   return (
-    <FigureRow>
+    <StatRow>
       {tenantId ? (
-        <Figure
+        <StatCard
           label="Privacy Policy"
           value={data ? (isPublished ? 'Published' : 'Draft') : '—'}
-          note={data ? noteOf(data.config) : isError && 'Could not be loaded'}
+          sub={data ? noteOf(data.config) : isError && 'Could not be loaded'}
           to={listAt('policies')}
         />
       ) : (
-        <CountFigure
+        <CountCard
           label="Privacy Policies"
           failed={isError}
           count={data?.companies.published}
-          note={data && `Published, of ${count(data.companies.all)} companies`}
+          sub={data && `Published, of ${count(data.companies.all)} companies`}
         />
       )}
-      <CountFigure
+      <CountCard
         label="Open DSARs"
         failed={isError}
         count={data?.requests.open}
-        note={data?.requests.next_due ? `Next due ${day(data.requests.next_due)}` : 'None is due'}
+        sub={data?.requests.next_due ? `Next due ${day(data.requests.next_due)}` : 'None is due'}
         to={listAt('requests')}
       />
-      <CountFigure
+      <CountCard
         label="Consent Records"
         failed={isError}
         count={data?.consents}
-        note="Cookies, of all companies"
+        sub="Cookies, of all companies"
       />
-      <CountFigure
+      <CountCard
         label="Open Breaches"
         failed={isError}
         count={data?.breaches.open}
-        note={data && `Regulator not notified: ${count(data.breaches.to_report)}`}
+        sub={data && `Regulator not notified: ${count(data.breaches.to_report)}`}
         to={listAt('breaches')}
       />
-    </FigureRow>
+    </StatRow>
   )
 }

@@ -19,7 +19,7 @@ const COMPANY: DataColumn<DataRequest> = {
   header: 'Company',
   value: ({ company }) => company?.name,
   sortable: false,
-  width: 200,
+  width: 150,
   hideOnPhone: true,
   cell: (request) => <CompanyLink {...request} section="requests" />,
 }
@@ -38,7 +38,7 @@ const columnsWith = (...own: DataColumn<DataRequest>[]): DataColumn<DataRequest>
     key: 'request_type',
     header: 'Type',
     sortable: false,
-    width: 110,
+    width: 96,
     hideOnPhone: true,
     cell: ({ request_type }) => capitalised(request_type ?? ''),
   },
@@ -46,7 +46,7 @@ const columnsWith = (...own: DataColumn<DataRequest>[]): DataColumn<DataRequest>
     key: 'status',
     header: 'Status',
     sortable: false,
-    width: 120,
+    width: 112,
     cell: (request) => (
       <State needs={isLate(request) ? 'now' : request.status === 'pending' ? 'soon' : undefined}>
         {request.status.replace('_', ' ')}
@@ -56,7 +56,7 @@ const columnsWith = (...own: DataColumn<DataRequest>[]): DataColumn<DataRequest>
   {
     key: 'due_date',
     header: 'Due Date',
-    width: 120,
+    width: 110,
     hideOnPhone: true,
     cell: ({ due_date }) => day(due_date),
   },
@@ -114,14 +114,21 @@ export function RequestList({ tenantId }: { tenantId?: string }) {
         }
         empty={{ title: tenantId ? 'No DSAR requests' : 'No open DSAR requests' }}
         onRowClick={open}
+        rowButtons={['Start', 'Complete', 'Reject']}
         rowMenu={(request) => [
           mayBecome(request, 'in_progress') && {
             label: 'Start',
+            inRow: true,
             onSelect: () => deciding.mutate({ request, status: 'in_progress' }),
           },
-          mayBecome(request, 'completed') && { label: 'Complete', onSelect: () => complete(request) },
+          mayBecome(request, 'completed') && {
+            label: 'Complete',
+            inRow: true,
+            onSelect: () => complete(request),
+          },
           mayBecome(request, 'rejected') && {
             label: 'Reject',
+            inRow: true,
             destructive: true,
             onSelect: () => reject(request),
           },

@@ -58,17 +58,12 @@ export default function LiveSessionsPanel() {
   }
   const found = findDevices(devices ?? [], search)
   return (
-    <div className="grid content-start gap-6">
-      <div>
-        <PageHeader
-          title="Live Device Sessions"
-          state={isStale && <State needs="soon">No connection: this list may be old</State>}
-        />
-        <p className="max-w-prose text-muted-foreground">
-          Request a view-only screen share from any online POS, KDS, Kiosk, or Customer Display. The device
-          will show a consent banner for 10 seconds before starting.
-        </p>
-      </div>
+    <div className="grid content-start gap-4">
+      <PageHeader
+        title="Live Device Sessions"
+        subtitle="Request a view-only screen share from any online POS, KDS, Kiosk, or Customer Display. The device will show a consent banner for 10 seconds before starting."
+        state={isStale && <State needs="soon">No connection: this list may be old</State>}
+      />
       {error !== undefined && <LoadError what="The online devices" error={error} />}
       {devices === undefined && error === undefined && <Skeleton className="h-32" />}
       {devices?.length === 0 && (

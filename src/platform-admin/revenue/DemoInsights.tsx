@@ -6,8 +6,8 @@ import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Card, CardAction, CardContent, CardDescription, CardHeader, CardTitle } from '@/ui/Card'
 import { EmptyState } from '@/ui/EmptyState'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { notify } from '@/ui/toast'
 import { type DemoTenantInsight, demoInsights } from './demoInsights'
 
@@ -29,15 +29,15 @@ export default function DemoInsights() {
   const ready = tenants.filter(({ readyToConvert }) => readyToConvert).length
   return (
     <div className="grid gap-4">
-      <FigureRow>
-        <Figure label="Active Demo Tenants" value={count(tenants.length)} note="Among the latest activity" />
-        <Figure label="Total Demo Actions" value={count(actions)} note="The latest 1 000 at most" />
-        <Figure
+      <StatRow>
+        <StatCard label="Active Demo Tenants" value={count(tenants.length)} sub="Among the latest activity" />
+        <StatCard label="Total Demo Actions" value={count(actions)} sub="The latest 1 000 at most" />
+        <StatCard
           label="Ready to Convert"
           value={<span className="text-success">{count(ready)}</span>}
-          note="20 actions in 3 modules, or more"
+          sub="20 actions in 3 modules, or more"
         />
-      </FigureRow>
+      </StatRow>
       <ul className="grid gap-4 lg:grid-cols-2">
         {tenants.map((tenant) => (
           <li key={tenant.tenantId} className="grid">

@@ -1,5 +1,5 @@
 import { ReportActions } from '@/reports/output/ReportActions'
-import { Section } from '@/ui/Section'
+import { PageHeader } from '@/ui/PageHeader'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { RevenueOverview } from './RevenueOverview'
 import { SubscriptionHealth } from './SubscriptionHealth'
@@ -10,21 +10,21 @@ const TITLE = 'Revenue Command Center'
 
 export function RevenueCommandCenter() {
   return (
-    <div id={CONTAINER}>
-      <Section
+    <div id={CONTAINER} className="grid grid-cols-1 gap-3">
+      <PageHeader
+        embedded
+        accent="none"
         title={TITLE}
-        note="MRR, subscription health, upsell intelligence & billing overview"
-        action={<ReportActions compact printContainerId={CONTAINER} reportTitle={TITLE} />}
-      >
-        <TabbedSections
-          className="mt-4"
-          tabs={[
-            { value: 'overview', label: 'Revenue', content: <RevenueOverview /> },
-            { value: 'health', label: 'Subscription Health', content: <SubscriptionHealth /> },
-            { value: 'upsell', label: 'Upsell Opportunities', content: <TopUpsellOpportunities /> },
-          ]}
-        />
-      </Section>
+        subtitle="MRR, subscription health, upsell intelligence & billing overview"
+        actions={<ReportActions compact printContainerId={CONTAINER} reportTitle={TITLE} />}
+      />
+      <TabbedSections
+        tabs={[
+          { value: 'overview', label: 'Revenue', content: <RevenueOverview /> },
+          { value: 'health', label: 'Subscription Health', content: <SubscriptionHealth /> },
+          { value: 'upsell', label: 'Upsell Opportunities', content: <TopUpsellOpportunities /> },
+        ]}
+      />
     </div>
   )
 }

@@ -1,12 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
+import { Coins, Sparkles, TrendingUp, Users } from 'lucide-react'
 import { useLocation, useNavigate } from 'react-router'
 import { ReportChart } from '@/reports/output/ReportChart'
 import { usePaperFigures } from '@/reports/output/usePaperFigures'
 import { count, day, money } from '@/shared/officeText'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { useAddress } from '@/ui/useAddress'
 import { BREAKDOWNS, type Breakdown, revenueSnapshots, trendOf } from './revenue'
 import { SubscriptionBreakdown } from './SubscriptionBreakdown'
@@ -24,6 +25,8 @@ export function RevenueOverview() {
     {
       breakdown: 'mrr',
       label: 'MRR',
+      icon: Coins,
+      color: 'success',
       value: money(current?.mrr ?? 0),
       trend: trendOf(current?.mrr, previous?.mrr),
       hint: 'Click to view breakdown',
@@ -31,6 +34,8 @@ export function RevenueOverview() {
     {
       breakdown: 'arr',
       label: 'ARR',
+      icon: TrendingUp,
+      color: 'success',
       value: money(current?.arr ?? 0),
       trend: trendOf(current?.arr, previous?.arr),
       hint: 'Click to view breakdown',
@@ -38,6 +43,8 @@ export function RevenueOverview() {
     {
       breakdown: 'active',
       label: 'Active Subscriptions',
+      icon: Users,
+      color: 'primary',
       value: count(current?.active_subscriptions ?? 0),
       trend: null,
       hint: 'Click to view details',
@@ -45,11 +52,13 @@ export function RevenueOverview() {
     {
       breakdown: 'trials',
       label: 'Trials',
+      icon: Sparkles,
+      color: 'info',
       value: count(current?.trial_count ?? 0),
       trend: null,
       hint: 'Click to view details',
     },
-  ]
+  ] as const
   const paper = usePaperFigures(
     'revenue-figures',
     figures.map(({ trend, ...figure }) => ({ ...figure, note: trend ?? '' })),
@@ -61,19 +70,19 @@ export function RevenueOverview() {
   // Closing and Back are the same step, unless the address was opened with the dialog in it.
   const close = () => (key === 'default' ? change((next) => next.delete(OPENED)) : void navigate(-1))
   return (
-    <div className="grid grid-cols-1 gap-6">
+    <div className="grid grid-cols-1 gap-4">
       <div className="grid gap-2">
         <div data-report-table-id={paper}>
-          <FigureRow>
+          <StatRow>
             {figures.map(({ breakdown, trend, hint, ...figure }) => (
-              <Figure
+              <StatCard
                 key={breakdown}
                 {...figure}
-                note={trend ?? hint}
+                sub={trend ?? hint}
                 to={`?${new URLSearchParams([...params, [OPENED, breakdown]])}`}
               />
             ))}
-          </FigureRow>
+          </StatRow>
         </div>
         <p className="text-muted-foreground text-xs">
           {current

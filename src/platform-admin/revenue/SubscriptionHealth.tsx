@@ -15,10 +15,10 @@ export function SubscriptionHealth() {
   if (error && !data) return <LoadError what="The subscriptions" error={error} onRetry={refetch} />
   const states = STATES.map(({ value, label }) => ({ name: label, clients: data?.[value] ?? 0 }))
   return (
-    <div className="grid grid-cols-1 gap-6">
+    <div className="grid grid-cols-1 gap-4">
       <PaperFigures id="subscription-health" figures={figures} />
       {data && (
-        <div className="grid gap-x-12 gap-y-6 lg:grid-cols-2">
+        <div className="grid gap-4 lg:grid-cols-2">
           {[
             { title: 'By Status', slices: states.filter(({ clients }) => clients > 0) },
             { title: 'By Plan', slices: data.plans },

@@ -18,7 +18,7 @@ const TINTS: Partial<Record<string, string>> = { pass: 'bg-success/8', fail: 'bg
 export function AuditView({ run, rows }: { run: RobotRun; rows: RunRows }) {
   const { fixed, retests, open } = findingsOf(rows)
   return (
-    <div className="grid gap-6">
+    <div className="grid gap-4">
       <Section
         title="Audit Report"
         note={`${dateTime(run.started_at)} · Score: ${run.stability_score ?? 0}/100`}

@@ -126,8 +126,8 @@ export function AiBillingItemizedPanel() {
   if (!data) return <Skeleton className="h-96" />
   const { calls, billed_units, features, tenants, since } = data
   return (
-    <div className="flex flex-col gap-8">
-      <div className="grid gap-x-12 gap-y-8 xl:grid-cols-2">
+    <div className="flex flex-col gap-4">
+      <div className="grid gap-4 xl:grid-cols-2">
         <Section title={`AI spend by feature ${DAYS}`} note="Which edge function is burning the credits">
           <DataTable
             bare

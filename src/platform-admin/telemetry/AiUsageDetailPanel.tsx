@@ -25,10 +25,10 @@ import {
   share,
   type TenantUsage,
   tenantName,
+  USUAL_HOURS,
 } from './aiUsage'
 
 const MINUTE_MS = 60_000
-const USUAL_HOURS = 720
 
 /** Which companies and features call the AI functions, and when. */
 export function AiUsageDetailPanel() {
@@ -41,7 +41,7 @@ export function AiUsageDetailPanel() {
   })
   if (error) return <LoadError what="The AI usage" error={error} onRetry={refetch} />
   return (
-    <div className="flex flex-col gap-6">
+    <div className="flex flex-col gap-4">
       <SegmentedToggle
         label="Time range"
         options={AI_USAGE_WINDOWS}
@@ -186,7 +186,7 @@ function Usage({ usage, hours, narrowed, onNarrow }: UsageProps) {
           empty={{ title: 'No AI calls in this time' }}
         />
       </Section>
-      <div className="grid gap-x-12 gap-y-8 xl:grid-cols-2">
+      <div className="grid gap-4 xl:grid-cols-2">
         <Section
           title={`AI usage by feature ${window}${ofTenant}`}
           note="Click a feature to filter the timeline and see exactly when it was called."

@@ -7,9 +7,9 @@ import { count, day } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { type BotChecks, botChecks, solveRate } from './edge'
 
 const CHART_HEIGHT = 220
@@ -48,25 +48,25 @@ function Checks({ checks }: { checks: BotChecks }) {
     failed,
   }))
   return (
-    <div className="flex flex-col gap-6">
-      <FigureRow>
-        <Figure
+    <div className="flex flex-col gap-4">
+      <StatRow>
+        <StatCard
           label="Challenges (24h)"
           value={count(stats_24h.total)}
-          note={stats_24h.total > 0 ? 'All companies' : 'Nobody was challenged'}
+          sub={stats_24h.total > 0 ? 'All companies' : 'Nobody was challenged'}
         />
-        <Figure
+        <StatCard
           label="Solve Rate (24h)"
           value={solveRate(stats_24h)}
-          note={stats_7d.total > 0 ? `${solveRate(stats_7d)} in 7 days` : 'No challenges in 7 days'}
+          sub={stats_7d.total > 0 ? `${solveRate(stats_7d)} in 7 days` : 'No challenges in 7 days'}
         />
-        <Figure
+        <StatCard
           label="Failures (24h)"
           value={count(stats_24h.failed)}
-          note="Stopped before they could sign in"
+          sub="Stopped before they could sign in"
         />
-        <Figure label="Active Widgets" value={count(widget_count)} note="Registered with Cloudflare" />
-      </FigureRow>
+        <StatCard label="Active Widgets" value={count(widget_count)} sub="Registered with Cloudflare" />
+      </StatRow>
       {stats_7d.total > 0 && (
         <Section title="Authentication Attempts (7 Days)">
           <ReportChart

@@ -1,108 +1,131 @@
 import { useQuery } from '@tanstack/react-query'
-import { RefreshCw } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { CircleAlert, Cloud, Database, Globe, RefreshCw, Timer } from 'lucide-react'
 import { count, dateTime } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
+import { PageHeader } from '@/ui/PageHeader'
 import { Skeleton } from '@/ui/Skeleton'
-import { State } from '@/ui/State'
-import { TabbedSections } from '@/ui/TabbedSections'
-import { useAddress } from '@/ui/useAddress'
+import { StatCard, StatRow } from '@/ui/StatCard'
+import { WhenInSight } from '../insights/WhenInSight'
 import { AiBillingItemizedPanel } from './AiBillingItemizedPanel'
 import { AiUsageDetailPanel } from './AiUsageDetailPanel'
 import { busiestCaller, type CloudUsage, cloudUsage, formatBytes } from './cloudUsage'
-import { HelpQuestions, JobList, SystemAiCalls, scheduleOf, TableList } from './UsageLists'
+import {
+  AiGatewayUsage,
+  HelpQuestions,
+  JobList,
+  LargestTables,
+  SystemAiCalls,
+  scheduleOf,
+  WriteActivity,
+} from './UsageLists'
 
 const MINUTE_MS = 60_000
-const PART = 'part'
 
-/** What the backend's work and its AI calls are spent on. */
-export function CloudUsageMonitor() {
-  const [params, change] = useAddress()
+/** What the backend's work and its AI calls are spent on. Embedded, it stands on another page. */
+export function CloudUsageMonitor({ embedded }: { embedded?: boolean }) {
   const { data, error, isFetching, refetch } = useQuery({ ...cloudUsage, refetchInterval: MINUTE_MS })
-  const ofUsage = (show: (usage: CloudUsage) => ReactNode) => {
-    if (error) return <LoadError what="The usage" error={error} onRetry={refetch} />
-    return data ? show(data) : <Skeleton className="h-96" />
-  }
   return (
-    <div className="flex min-h-0 grow flex-col gap-4">
-      <div className="flex flex-wrap items-center gap-3">
-        <Button size="sm" variant="outline" disabled={isFetching} onClick={() => refetch()}>
-          <RefreshCw className={cn(isFetching && 'animate-spin')} /> Refresh
-        </Button>
-        {data && <p className="text-muted-foreground">As at {dateTime(data.at)}. Read again each minute.</p>}
-      </div>
-      {data && !error && <Figures usage={data} />}
-      <TabbedSections
-        value={params.get(PART) ?? 'jobs'}
-        onValueChange={(part) => change((now) => now.set(PART, part))}
-        tabs={[
-          { value: 'jobs', label: 'Scheduled Jobs', content: ofUsage(({ jobs }) => <JobList jobs={jobs} />) },
-          {
-            value: 'tables',
-            label: 'Tables',
-            content: ofUsage(({ tables }) => <TableList tables={tables} />),
-          },
-          { value: 'ai-usage', label: 'AI Usage', content: <AiUsageDetailPanel /> },
-          {
-            value: 'system-ai',
-            label: 'System AI Calls',
-            content: ofUsage(({ system_ai }) => <SystemAiCalls features={system_ai} />),
-          },
-          { value: 'ai-billing', label: 'AI Billing', content: <AiBillingItemizedPanel /> },
-          { value: 'questions', label: 'Help Questions', content: <HelpQuestions /> },
-        ]}
+    <div className="flex min-w-0 flex-col gap-4">
+      <PageHeader
+        embedded={embedded}
+        icon={<Cloud />}
+        title="Cloud Usage Monitor"
+        subtitle="What's actually consuming your Tillora Cloud credits — database, scheduled jobs, and HTTP background calls"
+        actions={
+          <Button variant="outline" disabled={isFetching} onClick={() => refetch()}>
+            <RefreshCw className={cn(isFetching && 'animate-spin')} />
+            <span className="max-sm:sr-only">Refresh</span>
+          </Button>
+        }
       />
+      {error ? (
+        <LoadError what="The usage" error={error} onRetry={refetch} />
+      ) : data ? (
+        <Usage usage={data} />
+      ) : (
+        <Skeleton className="h-96" />
+      )}
     </div>
   )
 }
 
-function Figures({ usage: { database_bytes, ai, jobs, writes_since, tables } }: { usage: CloudUsage }) {
-  const runs = jobs.reduce((sum, job) => sum + job.runs, 0)
-  const failures = jobs.reduce((sum, job) => sum + job.failures, 0)
-  const writes = tables.reduce((sum, table) => sum + table.writes_day, 0)
-  const busiest = busiestCaller(jobs)
+function Usage({ usage }: { usage: CloudUsage }) {
+  const { at, ai, system_ai, jobs, tables } = usage
   return (
     <>
-      {busiest && (
-        <Alert variant="warning" title="High-frequency job detected">
-          {busiest.name} ran {count(busiest.runs)} times in the last 24 hours ({scheduleOf(busiest)}), and
-          calls a server function each time.
-        </Alert>
-      )}
-      <FigureRow>
-        <Figure
-          label="Database size"
-          value={formatBytes(database_bytes)}
-          note={`${count(tables.length)} tables and what belongs to them`}
-        />
-        <Figure
-          label="Job runs (24h)"
-          value={jobs.length > 0 ? count(runs) : '—'}
-          note={
-            jobs.length === 0 ? (
-              'No job has run'
-            ) : failures > 0 ? (
-              <State needs="now">{count(failures)} failed</State>
-            ) : (
-              'None failed'
-            )
-          }
-        />
-        <Figure
-          label="Writes (24h)"
-          value={writes_since ? count(writes) : '—'}
-          note={writes_since ? `Since ${dateTime(writes_since)}` : 'Not counted yet'}
-        />
-        <Figure
-          label="AI calls (30 days)"
-          value={count(ai.calls)}
-          note={ai.last_call ? `${count(ai.units)} units, last ${dateTime(ai.last_call)}` : 'None was made'}
-        />
-      </FigureRow>
+      <Figures usage={usage} />
+      <BusiestJob jobs={jobs} />
+      <AiGatewayUsage ai={ai} />
+      <WhenInSight className="min-h-96">
+        <AiUsageDetailPanel />
+      </WhenInSight>
+      <SystemAiCalls features={system_ai} />
+      <WhenInSight className="min-h-96">
+        <AiBillingItemizedPanel />
+      </WhenInSight>
+      <WhenInSight className="min-h-40">
+        <HelpQuestions />
+      </WhenInSight>
+      <JobList jobs={jobs} />
+      <WriteActivity tables={tables} />
+      <LargestTables tables={tables} />
+      <p className="text-muted-foreground text-xs">
+        Snapshot generated {dateTime(at)}. Auto-refreshes every 60 seconds.
+      </p>
     </>
+  )
+}
+
+const MANY_RUNS = 3000
+
+function Figures({ usage: { database_bytes, jobs } }: { usage: CloudUsage }) {
+  const runs = jobs.reduce((sum, job) => sum + job.runs, 0)
+  const failures = jobs.reduce((sum, job) => sum + job.failures, 0)
+  return (
+    <StatRow>
+      <StatCard
+        label="Database size"
+        icon={Database}
+        value={formatBytes(database_bytes)}
+        sub="Total on disk"
+      />
+      <StatCard
+        label="Cron runs / 24h"
+        icon={Timer}
+        color={runs > MANY_RUNS ? 'warning' : 'success'}
+        value={count(runs)}
+        sub={`${count(jobs.length)} jobs scheduled`}
+      />
+      <StatCard
+        label="Cron failures / 24h"
+        icon={CircleAlert}
+        color={failures > 0 ? 'destructive' : 'success'}
+        value={count(failures)}
+        sub={failures > 0 ? 'Investigate failing jobs' : 'All green'}
+      />
+      {/* The server functions call out themselves: nothing waits in the database. */}
+      <StatCard
+        label="pg_net HTTP queue"
+        icon={Globe}
+        color="info"
+        value="—"
+        sub="No queue in the database"
+      />
+    </StatRow>
+  )
+}
+
+function BusiestJob({ jobs }: Pick<CloudUsage, 'jobs'>) {
+  const busiest = busiestCaller(jobs)
+  if (!busiest) return null
+  return (
+    <Alert variant="warning" title="High-frequency job detected">
+      {busiest.name} fired {count(busiest.runs)} times in the last 24h ({scheduleOf(busiest)}). Each run
+      invokes an edge function — that’s the biggest single driver of Cloud credit spend when no humans are
+      using the app.
+    </Alert>
   )
 }

@@ -4,11 +4,11 @@ import { failureText } from '@/shared/failures/failures'
 import { count } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { CountFigure } from '@/ui/CountFigure'
+import { CountCard } from '@/ui/CountCard'
 import { cn } from '@/ui/cn'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { bandwidth, closeBlocked, edgeTraffic, edgeZone, syncedText } from './edge'
 
@@ -50,31 +50,31 @@ function Traffic() {
   })
   return (
     <div className="flex flex-col gap-4">
-      <FigureRow>
-        <CountFigure
+      <StatRow>
+        <CountCard
           failed={isError}
           label="Requests (24h)"
           count={data?.total_requests}
-          note="To all companies’ pages"
+          sub="To all companies’ pages"
         />
-        <CountFigure
+        <CountCard
           failed={isError}
           label="Cached"
           count={data?.cached_requests}
-          note="Answered without the backend"
+          sub="Answered without the backend"
         />
-        <CountFigure
+        <CountCard
           failed={isError}
           label="Threats Blocked"
           count={data?.threats_blocked}
-          note={data && `Active WAF block rules: ${count(data.waf_rules_count)}`}
+          sub={data && `Active WAF block rules: ${count(data.waf_rules_count)}`}
         />
-        <Figure
+        <StatCard
           label="Bandwidth"
           value={data ? bandwidth(data.bandwidth_total) : '—'}
-          note={isError ? 'Could not be loaded' : 'Last 24 hours'}
+          sub={isError ? 'Could not be loaded' : 'Last 24 hours'}
         />
-      </FigureRow>
+      </StatRow>
       <div className="flex flex-wrap gap-3">
         <Button size="sm" disabled={syncing.isPending} onClick={() => syncing.mutate()}>
           <ShieldBan /> {syncing.isPending ? 'Syncing...' : 'Sync Blocked IPs to WAF'}

@@ -184,8 +184,9 @@ export function BlockList({ toolbar }: ListProps) {
       searchPlaceholder="Search IP…"
       toolbar={toolbar}
       empty={{ icon: ShieldCheck, title: 'No blocked IPs' }}
+      rowButtons={['Release']}
       rowMenu={({ ip_address, is_active }) => [
-        is_active && { label: 'Release', onSelect: () => releasing.mutate(ip_address) },
+        is_active && { label: 'Release', inRow: true, onSelect: () => releasing.mutate(ip_address) },
       ]}
     />
   )

@@ -1,12 +1,12 @@
 import { useIsFetching, useQuery, useQueryClient } from '@tanstack/react-query'
-import { RefreshCw } from 'lucide-react'
+import { Ban, LogIn, RefreshCw, ShieldAlert, Siren } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { useLocation } from 'react-router'
 import { percent } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { CountFigure } from '@/ui/CountFigure'
+import { CountCard } from '@/ui/CountCard'
 import { cn } from '@/ui/cn'
-import { FigureRow } from '@/ui/Figure'
+import { StatRow } from '@/ui/StatCard'
 import { Switch } from '@/ui/Switch'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { useAddress } from '@/ui/useAddress'
@@ -44,19 +44,22 @@ export function SecurityWatchdog({ aside }: { aside?: ReactNode }) {
           <Setting label="Live Alerts" isOn={isLive} onChange={setLive} />
         </div>
       </div>
-      <FigureRow>
-        <CountFigure
+      <StatRow>
+        <CountCard
           failed={failed}
           label="Login Attempts (24h)"
+          icon={LogIn}
           count={figures?.attempts}
-          note="All companies"
+          sub="All companies"
           to={listAt('attempts')}
         />
-        <CountFigure
+        <CountCard
           failed={failed}
           label="Failed Attempts (24h)"
+          icon={ShieldAlert}
+          color="destructive"
           count={figures?.failed}
-          note={
+          sub={
             figures &&
             (figures.attempts > 0
               ? `${percent((figures.failed / figures.attempts) * 100)} of all`
@@ -64,21 +67,25 @@ export function SecurityWatchdog({ aside }: { aside?: ReactNode }) {
           }
           to={listAt('attempts', { success: 'false' })}
         />
-        <CountFigure
+        <CountCard
           failed={failed}
           label="Active IP Blocks"
+          icon={Ban}
+          color="warning"
           count={figures?.blocked}
-          note="Automatic ones end after 15 minutes"
+          sub="Automatic ones end after 15 minutes"
           to={listAt('blocks', { is_active: 'true' })}
         />
-        <CountFigure
+        <CountCard
           failed={failed}
           label="Open Incidents"
+          icon={Siren}
+          color="warning"
           count={figures?.open_incidents}
-          note="To resolve or dismiss"
+          sub="To resolve or dismiss"
           to={listAt('incidents', { status: 'open' })}
         />
-      </FigureRow>
+      </StatRow>
       <TabbedSections
         value={params.get(TABLE) ?? 'incidents'}
         onValueChange={(list) => change((now) => now.set(TABLE, list))}

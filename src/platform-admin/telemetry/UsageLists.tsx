@@ -1,10 +1,14 @@
+import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { capitalised } from '@/shared/capitals'
 import { count, dateTime } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { Facts } from '@/ui/Facts'
 import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
+import { aiUsage, featureLabel, USUAL_HOURS, type UsageSum } from './aiUsage'
 import {
+  type CloudUsage,
   formatBytes,
   type HelpQuestion,
   helpQuestionsSince,
@@ -68,18 +72,15 @@ const JOB_COLUMNS: DataColumn<Job>[] = [
   },
 ]
 
-const TABLE_COLUMNS: DataColumn<TableUsage>[] = [
-  { key: 'id', header: 'Table', searchable: true, cell: ({ id }) => inCode(id) },
-  {
-    key: 'rows',
-    header: 'Rows',
-    hint: 'As the database last estimated them; a dash until it has.',
-    numeric: true,
-    width: 110,
-    hideOnPhone: 'entirely',
-    cell: ({ rows }) => count(rows),
-  },
-  { key: 'bytes', header: 'Size', numeric: true, width: 110, cell: ({ bytes }) => formatBytes(bytes) },
+const NAME: DataColumn<TableUsage> = {
+  key: 'id',
+  header: 'Table',
+  searchable: true,
+  cell: ({ id }) => inCode(id),
+}
+
+const WRITE_COLUMNS: DataColumn<TableUsage>[] = [
+  NAME,
   {
     key: 'writes_day',
     header: 'Writes 24h',
@@ -115,7 +116,7 @@ const TABLE_COLUMNS: DataColumn<TableUsage>[] = [
   {
     key: 'load',
     header: 'Load',
-    width: 90,
+    width: 100,
     hideOnPhone: 'entirely',
     sortable: false,
     value: writeLoad,
@@ -123,6 +124,25 @@ const TABLE_COLUMNS: DataColumn<TableUsage>[] = [
       <State needs={writeLoad(table) === 'High' ? 'soon' : undefined}>{writeLoad(table)}</State>
     ),
   },
+]
+
+const SIZE_COLUMNS: DataColumn<TableUsage>[] = [
+  NAME,
+  {
+    key: 'rows',
+    header: 'Rows',
+    hint: 'As the database last estimated them; a dash until it has.',
+    numeric: true,
+    width: 140,
+    cell: ({ rows }) => count(rows),
+  },
+  { key: 'bytes', header: 'Size', numeric: true, width: 140, cell: ({ bytes }) => formatBytes(bytes) },
+]
+
+const FEATURE_COLUMNS: DataColumn<UsageSum>[] = [
+  { key: 'id', header: 'Feature', value: ({ id }) => featureLabel(id) },
+  { key: 'calls', header: 'Calls', numeric: true, width: 120, cell: ({ calls }) => count(calls) },
+  { key: 'units', header: 'Units', numeric: true, width: 120, cell: ({ units }) => count(units) },
 ]
 
 const SYSTEM_COLUMNS: DataColumn<SystemAi>[] = [
@@ -180,32 +200,92 @@ const QUESTION_COLUMNS: DataColumn<HelpQuestion>[] = [
 ]
 
 export const JobList = ({ jobs }: { jobs: Job[] }) => (
-  <DataTable
-    name="jobs"
-    label="Scheduled jobs"
-    rows={jobs}
-    columns={JOB_COLUMNS}
-    defaultSort={{ key: 'estimate', direction: 'desc' }}
-    searchPlaceholder="Search job…"
-    empty={{ title: 'No job has run in the last 24 hours' }}
-  />
+  <Section
+    title="Scheduled jobs (pg_cron)"
+    note="Every job here costs CPU + (usually) an edge function call. Reduce frequency on jobs that don't need to run every minute."
+  >
+    <DataTable
+      name="jobs"
+      label="Scheduled jobs"
+      rows={jobs}
+      columns={JOB_COLUMNS}
+      defaultSort={{ key: 'estimate', direction: 'desc' }}
+      searchPlaceholder="Search job…"
+      className="max-h-[30rem]"
+      empty={{ title: 'No job has run in the last 24 hours' }}
+    />
+  </Section>
 )
 
-export const TableList = ({ tables }: { tables: TableUsage[] }) => (
-  <DataTable
-    name="tables"
-    label="Tables"
-    rows={tables}
-    columns={TABLE_COLUMNS}
-    defaultSort={{ key: 'writes_day', direction: 'desc' }}
-    searchPlaceholder="Search table…"
-  />
+export const WriteActivity = ({ tables }: { tables: TableUsage[] }) => (
+  <Section
+    title="Write activity by table (last 24h)"
+    note="Every INSERT/log row consumes Cloud compute. High-volume writers (heartbeats, analytics, performance metrics, audit logs) are often the silent driver of Cloud-credit burn even when no humans are using the app. Add retention / cleanup jobs for anything that grows forever."
+  >
+    <DataTable
+      name="tables"
+      label="Write activity"
+      rows={tables.filter(({ writes_day }) => writes_day > 0)}
+      columns={WRITE_COLUMNS}
+      defaultSort={{ key: 'writes_day', direction: 'desc' }}
+      searchPlaceholder="Search table…"
+      className="max-h-[30rem]"
+      empty={{ title: 'No write activity in the last 24h.' }}
+    />
+  </Section>
 )
+
+const LARGEST = 20
+
+export const LargestTables = ({ tables }: { tables: TableUsage[] }) => (
+  <Section
+    title={`Top ${LARGEST} tables by storage`}
+    note="Large log tables that grow forever inflate database size and backup cost. Add a retention/cleanup job for anything that doesn't need long history."
+  >
+    <DataTable
+      bare
+      inAddress={false}
+      label="Largest tables"
+      rows={tables.toSorted((one, other) => other.bytes - one.bytes).slice(0, LARGEST)}
+      columns={SIZE_COLUMNS}
+    />
+  </Section>
+)
+
+/** Read as the detail below it is: each feature of the last 30 days. */
+export function AiGatewayUsage({ ai: { calls, units, last_call } }: Pick<CloudUsage, 'ai'>) {
+  const { data } = useQuery(aiUsage(USUAL_HOURS, {}))
+  return (
+    <Section
+      title="AI Gateway Usage (last 30 days)"
+      note="These are calls to Tillora AI (separate from the Cloud compute/database credits). Billed against your AI balance, not your Cloud balance."
+    >
+      <div className="grid grid-cols-1 gap-x-8 gap-y-3 lg:grid-cols-[20rem_minmax(0,1fr)]">
+        <Facts
+          facts={[
+            { label: 'Total AI calls', value: <strong>{count(calls)}</strong> },
+            { label: 'Total units billed', value: <strong>{count(units)}</strong> },
+            { label: 'Last AI call', value: last_call ? dateTime(last_call) : 'Never' },
+          ]}
+        />
+        <DataTable
+          bare
+          inAddress={false}
+          label="AI gateway usage"
+          rows={data?.features}
+          columns={FEATURE_COLUMNS}
+          className="max-h-72"
+          empty={{ title: 'No AI Gateway calls in the last 30 days' }}
+        />
+      </div>
+    </Section>
+  )
+}
 
 export const SystemAiCalls = ({ features }: { features: SystemAi[] }) => (
   <Section
     title="System / public AI calls (last 30 days)"
-    note="Calls that belong to no tenant, such as those of the platform’s own people. They are billed all the same."
+    note="AI calls that aren't tied to a tenant — public landing chatbot, admin tools, batch jobs. These still bill against your AI balance, so spikes here explain “where did the $$ go?”"
   >
     <DataTable
       bare
@@ -213,7 +293,7 @@ export const SystemAiCalls = ({ features }: { features: SystemAi[] }) => (
       label="System AI calls"
       rows={features}
       columns={SYSTEM_COLUMNS}
-      empty={{ title: 'No system AI calls in the last 30 days' }}
+      empty={{ title: 'No untracked system AI calls in the last 30 days.' }}
     />
   </Section>
 )
@@ -222,14 +302,20 @@ export function HelpQuestions() {
   // The list begins where it began, however long somebody scrolls.
   const [source] = useState(helpQuestionsSince)
   return (
-    <DataTable
-      name="questions"
-      label="Help questions"
-      source={source}
-      columns={QUESTION_COLUMNS}
-      defaultSort={{ key: 'created_at', direction: 'desc' }}
-      searchPlaceholder="Search answer…"
-      empty={{ title: `Nobody has asked the help assistant in the last ${QUESTION_DAYS} days` }}
-    />
+    <Section
+      title={`Zippie-Chat usage (last ${QUESTION_DAYS} days · who, which tenant, when)`}
+      note="Every Zippie help-bot question, attributed to the signed-in user and their tenant."
+    >
+      <DataTable
+        name="questions"
+        label="Help questions"
+        source={source}
+        columns={QUESTION_COLUMNS}
+        defaultSort={{ key: 'created_at', direction: 'desc' }}
+        searchPlaceholder="Search answer…"
+        className="max-h-[30rem]"
+        empty={{ title: `No Zippie-Chat usage in the last ${QUESTION_DAYS} days.` }}
+      />
+    </Section>
   )
 }

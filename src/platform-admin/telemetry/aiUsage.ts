@@ -9,6 +9,8 @@ export const AI_USAGE_WINDOWS = [
   { label: '30d', value: 720 },
 ]
 
+export const USUAL_HOURS = 720
+
 const AI_FEATURE_LABELS: Record<string, string> = {
   'ocr-grv': 'GRV OCR (supplier invoice scan)',
   'ocr-menu': 'Menu OCR',
@@ -21,13 +23,13 @@ const AI_FEATURE_LABELS: Record<string, string> = {
 
 export const featureLabel = (feature: string) => AI_FEATURE_LABELS[feature] ?? feature
 
-interface Sum {
+export interface UsageSum {
   id: string
   calls: number
   units: number
 }
 
-export interface TenantUsage extends Sum {
+export interface TenantUsage extends UsageSum {
   name: string | null
   top_feature: string
   top_units: number
@@ -41,8 +43,8 @@ export interface AiUsage {
   /** Of all tenants, whatever the page is narrowed to. */
   units: number
   tenants: TenantUsage[]
-  features: Sum[]
-  buckets: Sum[]
+  features: UsageSum[]
+  buckets: UsageSum[]
 }
 
 export interface Narrowed {

@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
-import { CountFigure } from '@/ui/CountFigure'
-import { FigureRow } from '@/ui/Figure'
+import { CountCard } from '@/ui/CountCard'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
+import { StatRow } from '@/ui/StatCard'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { testFigures } from './aiTests'
 import { OpenIssues } from './OpenIssues'
@@ -21,12 +21,12 @@ export default function AiTester({ embedded }: { embedded?: boolean }) {
   return (
     <div className="flex min-h-0 grow flex-col gap-4">
       {!embedded && <PageHeader title="AI Tester" />}
-      <FigureRow>
-        <CountFigure {...figure} label="Total Runs" count={figures?.runs} note="Kept in the history" />
-        <CountFigure {...figure} label="Failed" count={figures?.failed} note="Of these runs" />
-        <CountFigure {...figure} label="Warnings" count={figures?.warnings} note="Of these runs" />
-        <CountFigure {...figure} label="Open Issues" count={issues?.length} note="Critical and high" />
-      </FigureRow>
+      <StatRow>
+        <CountCard {...figure} label="Total Runs" count={figures?.runs} sub="Kept in the history" />
+        <CountCard {...figure} label="Failed" count={figures?.failed} sub="Of these runs" />
+        <CountCard {...figure} label="Warnings" count={figures?.warnings} sub="Of these runs" />
+        <CountCard {...figure} label="Open Issues" count={issues?.length} sub="Critical and high" />
+      </StatRow>
       <TabbedSections
         tabs={[
           { value: 'run', label: 'Run Test', content: <RunTest {...test} /> },

@@ -56,7 +56,7 @@ export function RunTest({
   const refusal = refusalOf(running.error)
   const report = running.data?.results
   return (
-    <div className="grid gap-6">
+    <div className="grid gap-4">
       <div className="flex flex-wrap items-end gap-3">
         <Field label="Test Scope" className="w-60 max-sm:w-full">
           {(aria) => (

@@ -6,7 +6,7 @@ import { TestIssueItem } from './TestIssueItem'
 export function TestReportView({ report }: { report: Partial<TestReport> }) {
   const { summary, issues = [], coverage } = report
   return (
-    <div className="grid gap-6">
+    <div className="grid gap-4">
       {summary && <p className="max-w-prose">{summary}</p>}
       {issues.length > 0 ? (
         <Section title={`Issues Found (${count(issues.length)})`}>
@@ -20,7 +20,7 @@ export function TestReportView({ report }: { report: Partial<TestReport> }) {
       ) : (
         <p>No issues were found.</p>
       )}
-      <div className="grid gap-x-12 gap-y-6 sm:grid-cols-2">
+      <div className="grid gap-4 sm:grid-cols-2">
         <Features title="Tested" features={coverage?.tested} />
         <Features title="Skipped" features={coverage?.skipped} />
       </div>

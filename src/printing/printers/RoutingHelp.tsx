@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { storedJson } from '@/shared/stored'
 import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/Accordion'
+import { WIDE_CARD } from '@/ui/ground'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 
 const KEY = 'routing-help'
@@ -40,7 +41,7 @@ export function RoutingHelp() {
     }
   }
   return (
-    <Accordion type="single" collapsible value={open} onValueChange={change} className="border-y">
+    <Accordion type="single" collapsible value={open} onValueChange={change} className={`${WIDE_CARD} px-3`}>
       <AccordionItem value={KEY}>
         <AccordionTrigger>
           <span>

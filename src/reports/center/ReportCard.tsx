@@ -15,7 +15,7 @@ export function ReportCard({ report, to, isFavourite, onToggleFavourite }: Repor
   const { name, description, category, needsBook } = report
   const Icon = REPORT_CATEGORIES[category].icon
   return (
-    <li className="relative flex gap-3 rounded-md border p-3 hover:bg-muted">
+    <li className="relative flex gap-3 rounded-lg border bg-card p-3 shadow-card hover:bg-muted">
       <Icon aria-hidden className="mt-0.5 size-4 shrink-0 text-muted-foreground" />
       <div className="min-w-0 grow">
         <Link to={to} className="focus-ring rounded-sm pr-8 font-medium after:absolute after:inset-0">

@@ -5,6 +5,7 @@ import { Link } from 'react-router'
 import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { Button } from '@/ui/Button'
+import { Ground } from '@/ui/ground'
 import { PageHeading } from '@/ui/PageHeading'
 import { ReportExportRegistry } from '../output/exportRegistry'
 import { generationTime, REPORT_COLORS } from '../output/paperLook'
@@ -102,7 +103,7 @@ export function ReportFrame(props: ReportFrameProps) {
         </header>
         {/* Pages that can be printed by themselves needn't say so again. */}
         <div className="min-w-0 grow p-4 **:data-report-actions:hidden not-print:sm:p-6 print:px-0">
-          {children}
+          <Ground value="card">{children}</Ground>
         </div>
         <footer className="flex flex-wrap justify-between gap-x-4 border-t px-4 py-2 text-muted-foreground text-xs sm:px-6">
           <span>

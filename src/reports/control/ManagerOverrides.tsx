@@ -5,8 +5,8 @@ import { count, dateTime, money } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { RowSource } from '@/ui/dataTable/backendRows'
 import type { DataFilter } from '@/ui/dataTable/filters'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { Skeleton } from '@/ui/Skeleton'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import type { ReportPlace } from '../center/catalogue'
 import { askReport } from '../report/askReport'
 import type { ReportReply, ReportScope } from '../report/report'
@@ -122,14 +122,14 @@ function Sums({ scope }: { scope: ReportScope }) {
   const known = (value: string) => (data ? value : '—')
   const note = data ? 'in this period' : 'could not be loaded'
   return (
-    <FigureRow>
-      <Figure label="Approval requests" value={known(count(sumOf('Approval Request').count))} note={note} />
-      <Figure
+    <StatRow>
+      <StatCard label="Approval requests" value={known(count(sumOf('Approval Request').count))} sub={note} />
+      <StatCard
         label="Refunds"
         value={known(money(refunds.amount))}
-        note={data ? counted(refunds.count, 'refund') : note}
+        sub={data ? counted(refunds.count, 'refund') : note}
       />
-      <Figure label="Voids" value={known(count(sumOf('Void').count))} note={note} />
-    </FigureRow>
+      <StatCard label="Voids" value={known(count(sumOf('Void').count))} sub={note} />
+    </StatRow>
   )
 }

@@ -1,5 +1,5 @@
 import { count, money } from '@/shared/officeText'
-import { Figure, FigureRow } from '@/ui/Figure'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import type { ReportPlace } from '../center/catalogue'
 import { quotient } from '../report/columns'
 import { ReportScreen } from '../report/ReportScreen'
@@ -15,10 +15,10 @@ export default function CustomerInsights({ customerId, branchId }: ReportPlace) 
 
 function Customers({ customers, spent_by_all: spent }: Pick<TopCustomer, 'customers' | 'spent_by_all'>) {
   return (
-    <FigureRow>
-      <Figure label="Total Customers" value={count(customers)} note="Active patrons" />
-      <Figure label="Total Spent" value={money(spent)} note="By all customers" />
-      <Figure label="Avg Spent" value={money(quotient(spent, customers))} note="Per customer" />
-    </FigureRow>
+    <StatRow>
+      <StatCard label="Total Customers" value={count(customers)} sub="Active patrons" />
+      <StatCard label="Total Spent" value={money(spent)} sub="By all customers" />
+      <StatCard label="Avg Spent" value={money(quotient(spent, customers))} sub="Per customer" />
+    </StatRow>
   )
 }

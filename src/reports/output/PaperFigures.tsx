@@ -1,4 +1,4 @@
-import { Figure, FigureRow } from '@/ui/Figure'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { type PaperFigure, usePaperFigures } from './usePaperFigures'
 
 /** What the rows of a list come to: over it on the page, and on its paper too. */
@@ -6,11 +6,11 @@ export function PaperFigures({ id, figures }: { id: string; figures: readonly Pa
   const paper = usePaperFigures(id, figures)
   return (
     <div data-report-table-id={paper}>
-      <FigureRow>
-        {figures.map((figure) => (
-          <Figure key={figure.label} {...figure} />
+      <StatRow>
+        {figures.map(({ label, value, note }) => (
+          <StatCard key={label} label={label} value={value} sub={note} />
         ))}
-      </FigureRow>
+      </StatRow>
     </div>
   )
 }

@@ -35,7 +35,7 @@ export function PeriodDay({ label, value, onChange, mayBeEmpty = false, classNam
         value={isHalf ? '' : value}
         onValueChange={change}
         onBlur={() => setHalf(false)}
-        className={cn('w-36 max-sm:w-40', className)}
+        className={cn('w-40 max-sm:w-44', className)}
       />
     </span>
   )

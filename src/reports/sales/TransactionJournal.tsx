@@ -156,6 +156,7 @@ export default function TransactionJournal({ customerId, branchId }: ReportPlace
           />
           <DataTable
             label="Transaction Journal"
+            named
             name={TABLE}
             source={salesOf({
               ...scope,

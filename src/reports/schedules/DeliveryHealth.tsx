@@ -3,7 +3,7 @@ import { useMemo } from 'react'
 import { copyText } from '@/shared/files'
 import { count, dateTime } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Figure, FigureRow } from '@/ui/Figure'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { notify } from '@/ui/toast'
@@ -90,12 +90,12 @@ export function DeliveryHealth({ tenantId }: { tenantId: string }) {
     count(addresses?.filter((address) => address.health === health).length)
   return (
     <div className="grid grid-cols-1 gap-4">
-      <FigureRow>
-        <Figure label="Recipients" value={count(addresses?.length)} note="Of the last 30 days" />
-        <Figure label="Healthy" value={of('healthy')} note="95% and more arrive" />
-        <Figure label="Warning" value={of('warning')} note="Failures within a week" />
-        <Figure label="Critical" value={of('critical')} note="Less than 80% arrive" />
-      </FigureRow>
+      <StatRow>
+        <StatCard label="Recipients" value={count(addresses?.length)} sub="Of the last 30 days" />
+        <StatCard label="Healthy" value={of('healthy')} sub="95% and more arrive" />
+        <StatCard label="Warning" value={of('warning')} sub="Failures within a week" />
+        <StatCard label="Critical" value={of('critical')} sub="Less than 80% arrive" />
+      </StatRow>
       <TabbedSections
         tabs={[
           {
@@ -124,7 +124,10 @@ export function DeliveryHealth({ tenantId }: { tenantId: string }) {
                 error={error}
                 onRetry={refetch}
                 columns={MAILS}
-                rowMenu={(mail) => [{ label: 'Copy trace', onSelect: () => void copyTrace(mail) }]}
+                rowButtons={['Copy trace']}
+                rowMenu={(mail) => [
+                  { label: 'Copy trace', inRow: true, onSelect: () => void copyTrace(mail) },
+                ]}
                 empty={{ title: 'No sends found.' }}
               />
             ),

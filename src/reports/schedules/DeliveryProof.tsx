@@ -126,12 +126,16 @@ export function DeliveryProof({ tenantId }: { tenantId: string }) {
       <Triage proofs={proofs ?? []} />
       <DataTable
         label="Delivery Proof"
+        named
         name="proofs"
         rows={proofs}
         error={runs.error ?? deliveries.error}
         onRetry={() => Promise.all([runs.refetch(), deliveries.refetch()])}
         columns={columns}
-        rowMenu={(proof) => [{ label: 'Copy Gmail search', onSelect: () => void copySearch(proof) }]}
+        rowButtons={['Copy Gmail search']}
+        rowMenu={(proof) => [
+          { label: 'Copy Gmail search', inRow: true, onSelect: () => void copySearch(proof) },
+        ]}
         toolbar={
           <>
             <Select

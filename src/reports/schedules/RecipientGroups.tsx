@@ -121,6 +121,8 @@ export function RecipientGroups({ tenantId }: { tenantId: string }) {
     <>
       <DataTable
         label="Recipient Groups"
+        named
+        note="Reusable email distribution lists. Reference them when creating a schedule instead of typing emails each time."
         name="groups"
         source={useMemo(() => groupsOf(tenantId), [tenantId])}
         columns={COLUMNS}

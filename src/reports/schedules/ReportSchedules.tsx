@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { deleteRow, reachedRow } from '@/core/writes'
 import { dateTime } from '@/shared/officeText'
@@ -9,6 +9,7 @@ import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
+import { Switch } from '@/ui/Switch'
 import { RunState } from './RunState'
 import { ScheduleForm } from './ScheduleForm'
 import { timesInWords } from './scheduleCron'
@@ -16,7 +17,10 @@ import { scheduledReportName } from './scheduledReports'
 import { type Schedule, type SchedulePlace, schedulesOf, sendNow } from './schedules'
 import { useKeepsAll } from './useKeepsAll'
 
-const COLUMNS: DataColumn<Schedule>[] = [
+const columnsWith = (
+  mayChange: (schedule: Schedule) => boolean,
+  turn: (schedule: Schedule) => void,
+): DataColumn<Schedule>[] => [
   {
     key: 'report_key',
     header: 'Report',
@@ -46,7 +50,7 @@ const COLUMNS: DataColumn<Schedule>[] = [
   {
     key: 'recipients',
     header: 'Recipients',
-    width: 150,
+    width: 140,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ recipients }) => recipients.join(', ') || '—',
@@ -57,7 +61,16 @@ const COLUMNS: DataColumn<Schedule>[] = [
     width: 85,
     sortable: false,
     hideOnPhone: true,
-    cell: ({ is_active }) => <State>{is_active ? 'Active' : 'Paused'}</State>,
+    cell: (schedule) =>
+      mayChange(schedule) ? (
+        <Switch
+          aria-label={`${schedule.name || scheduledReportName(schedule.report_key)} is sent`}
+          checked={schedule.is_active}
+          onCheckedChange={() => turn(schedule)}
+        />
+      ) : (
+        <State>{schedule.is_active ? 'Active' : 'Paused'}</State>
+      ),
   },
   {
     key: 'last_run_at',
@@ -96,9 +109,10 @@ const SENT_AFTER_MS = 8000
 export function ReportSchedules({ place }: { place: SchedulePlace }) {
   const [edited, edit] = useState<Schedule | 'new' | null>(null)
   const keepsAll = useKeepsAll(place.tenantId)
-  const mayChange = (schedule: Schedule) => keepsAll || schedule.branch_id !== null
+  const mayChange = useCallback((schedule: Schedule) => keepsAll || schedule.branch_id !== null, [keepsAll])
   const refresh = ['bi_report_schedules', 'bi_report_schedule_runs']
-  const switching = useSave(switchActive, { refresh })
+  const { mutate: turn } = useSave(switchActive, { refresh })
+  const columns = useMemo(() => columnsWith(mayChange, turn), [mayChange, turn])
   const removing = useSave((id: string) => deleteRow('bi_report_schedules', id), {
     success: 'Schedule deleted',
     refresh,
@@ -126,17 +140,23 @@ export function ReportSchedules({ place }: { place: SchedulePlace }) {
         label="Report Schedules"
         name="schedules"
         source={useMemo(() => schedulesOf(place), [place])}
-        columns={COLUMNS}
+        columns={columns}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         onRowClick={edit}
+        rowButtons={['Test']}
         rowMenu={(schedule) =>
           mayChange(schedule)
             ? [
                 { label: 'Edit schedule', onSelect: () => edit(schedule) },
-                { label: 'Run now and email recipients', onSelect: () => trying.mutate(schedule.id) },
+                {
+                  label: 'Test',
+                  hint: 'Run now and email recipients',
+                  inRow: true,
+                  onSelect: () => trying.mutate(schedule.id),
+                },
                 {
                   label: schedule.is_active ? 'Pause' : 'Resume',
-                  onSelect: () => switching.mutate(schedule),
+                  onSelect: () => turn(schedule),
                 },
                 { label: 'Delete schedule', onSelect: () => void remove(schedule), destructive: true },
               ]

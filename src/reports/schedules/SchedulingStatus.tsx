@@ -4,7 +4,7 @@ import { count, dateTime } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Facts } from '@/ui/Facts'
-import { Figure, FigureRow } from '@/ui/Figure'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { RunState } from './RunState'
 import { scheduledReportName } from './scheduledReports'
 import { activeSchedulesOf, lastDay, type Run, runsOf } from './schedules'
@@ -60,14 +60,15 @@ export function SchedulingStatus({ tenantId }: { tenantId: string }) {
   const today = runs && lastDay(runs)
   return (
     <div className="grid grid-cols-1 gap-4">
-      <FigureRow>
-        <Figure label="Runs (24h)" value={count(today?.runs)} note={schedules ?? '—'} />
-        <Figure label="Success (24h)" value={count(today?.success)} note="Handed to the mail service" />
-        <Figure label="Partial (24h)" value={count(today?.partial)} note="Some addresses failed" />
-        <Figure label="Failed (24h)" value={count(today?.failed)} note="Nobody got anything" />
-      </FigureRow>
+      <StatRow>
+        <StatCard label="Runs (24h)" value={count(today?.runs)} sub={schedules ?? '—'} />
+        <StatCard label="Success (24h)" value={count(today?.success)} sub="Handed to the mail service" />
+        <StatCard label="Partial (24h)" value={count(today?.partial)} sub="Some addresses failed" />
+        <StatCard label="Failed (24h)" value={count(today?.failed)} sub="Nobody got anything" />
+      </StatRow>
       <DataTable
         label="Recent runs (last 100)"
+        named
         name="runs"
         rows={runs}
         error={error}

@@ -16,7 +16,7 @@ export default function ViewsAndSchedules() {
   const place = useMemo(() => ({ tenantId, branchId }), [tenantId, branchId])
   if (!tenantId) return <EmptyState title="Open a company to see its scheduled reports" />
   return (
-    <div className="grid grid-cols-1 gap-8">
+    <div className="grid grid-cols-1 gap-4">
       <Section title="Report Schedules" note="Mailed as a PDF, about the days that are over.">
         <ReportSchedules place={place} />
       </Section>

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { count, money, percent } from '@/shared/officeText'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { Select } from '@/ui/Select'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import type { ReportPlace } from '../center/catalogue'
 import { sumOf } from '../report/columns'
@@ -73,15 +73,15 @@ export default function CrossBranch({ customerId }: ReportPlace) {
       }
     >
       {(rows) => (
-        <FigureRow>
-          <Figure
+        <StatRow>
+          <StatCard
             label="Active Stores"
             value={count(rows.filter(({ orders }) => orders > 0).length)}
-            note={`Of ${count(rows.length)}`}
+            sub={`Of ${count(rows.length)}`}
           />
-          <Figure label="Combined Sales" value={money(sumOf(rows, 'total'))} note="With VAT" />
-          <Figure label="Combined Orders" value={count(sumOf(rows, 'orders'))} note="Receipts" />
-        </FigureRow>
+          <StatCard label="Combined Sales" value={money(sumOf(rows, 'total'))} sub="With VAT" />
+          <StatCard label="Combined Orders" value={count(sumOf(rows, 'orders'))} sub="Receipts" />
+        </StatRow>
       )}
     </ReportScreen>
   )

@@ -5,6 +5,7 @@ export default officePage({
   key: 'delivery-notes',
   title: 'Delivery Notes',
   icon: Truck,
+  about: 'Pick, dispatch and confirm delivery',
   portals: ['branch', 'customer'],
   menuOption: 'nav.sell_buy_groups',
   words: 'dispatch',

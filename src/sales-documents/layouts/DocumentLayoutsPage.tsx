@@ -198,7 +198,7 @@ function LayoutTabs({ type }: { type: LayoutType }) {
   const [, change] = useAddress()
   const go = (next: string) => change((now) => now.set('sub', next), LEADS_AWAY)
   return (
-    <div className="grid gap-4 pt-4">
+    <div className="grid gap-3">
       <Alert variant="warning">
         <p>
           <b>Regulated numbers on printed documents</b> — replace any placeholder VAT, company registration,

@@ -5,6 +5,7 @@ export default officePage({
   key: 'document-layouts',
   title: 'Document Layouts',
   icon: FileText,
+  about: 'A4 quote, sales-order, delivery-note, invoice, credit-note and statement layouts.',
   portals: ['branch', 'customer'],
   menuOption: 'nav.sell_buy_groups',
   words: 'template logo invoice slip',

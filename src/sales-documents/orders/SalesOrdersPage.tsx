@@ -42,14 +42,14 @@ const COLUMNS: DataColumn<Order>[] = [
   {
     key: 'created_at',
     header: 'Order date',
-    width: 120,
+    width: 110,
     hideOnPhone: 'entirely',
     cell: ({ order_date }) => day(order_date),
   },
   {
     key: 'required_date',
     header: 'Required',
-    width: 120,
+    width: 110,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ required_date }) => day(required_date),
@@ -66,7 +66,7 @@ const COLUMNS: DataColumn<Order>[] = [
     key: 'total_incl',
     header: 'Total (incl)',
     numeric: true,
-    width: 120,
+    width: 112,
     sortable: false,
     cell: ({ total_incl }) => money(total_incl),
   },
@@ -77,6 +77,15 @@ const STATUSES = Object.entries(ORDER_STATUSES).map(([value, label]) => ({ value
 interface Step {
   order: { id: string; order_number: string | null }
   move: Move
+}
+
+function PrintOrder({ id }: { id: string }) {
+  const { mutate: print, isPending } = useSave(printSalesOrder, { failure: 'Print failed' })
+  return (
+    <Button size="sm" variant="outline" title="Print A4" disabled={isPending} onClick={() => print(id)}>
+      Print
+    </Button>
+  )
 }
 
 export default function SalesOrdersPage() {
@@ -92,12 +101,13 @@ export default function SalesOrdersPage() {
       {
         key: 'actions',
         header: 'Actions',
-        width: 240,
+        width: 256,
         sortable: false,
         csv: false,
         hideOnPhone: 'entirely',
         cell: (order) => (
           <span className="flex gap-1">
+            <PrintOrder id={order.id} />
             <OrderSteps order={order} size="sm" onMove={(move) => setStep({ order, move })} />
           </span>
         ),

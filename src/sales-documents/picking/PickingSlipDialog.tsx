@@ -57,7 +57,13 @@ export function PickingSlipDialog({ slip }: { slip: PickingSlip }) {
         title={`Picking Slip ${slip.slip_number}`}
         state={<State>{slipStatusLabel(slip.status)}</State>}
         subtitle={`Order ${slip.order?.order_number ?? '—'} · Client ${slip.order?.client?.name ?? '—'}`}
-        menu={[isOpen && { label: 'Cancel Slip…', destructive: true, onSelect: () => setCancelling(true) }]}
+        action={
+          isOpen && (
+            <Button variant="destructive" onClick={() => setCancelling(true)}>
+              Cancel Slip
+            </Button>
+          )
+        }
         readOnly={!isOpen}
         saveLabel="Complete Pick"
         incomplete={picksOf(slip.lines, picks).length === 0}

@@ -5,6 +5,7 @@ export default officePage({
   key: 'picking-slips',
   title: 'Picking Slips',
   icon: PackageCheck,
+  about: 'Warehouse pick list per sales order — pick, verify serials, then create the delivery note.',
   portals: ['branch', 'customer'],
   option: 'docs.picking_slips',
   words: 'pick pack warehouse',

@@ -24,6 +24,7 @@ type DataTableBodyProps<Row> = {
   details: readonly DataColumn<Row>[]
   onRowClick?: (row: Row) => void
   rowMenu?: (row: Row) => MenuActions
+  buttons: boolean
   striped?: boolean
   marked?: ReadonlyMap<string, Row>
   onMark: (row: Row) => void
@@ -165,6 +166,7 @@ export function DataTableBody<Row extends TableRow>(props: DataTableBodyProps<Ro
             reachable={index === active}
             clickable={onRowClick !== undefined}
             menu={rowMenu}
+            buttons={props.buttons}
             striped={props.striped}
             marked={marked?.has(id)}
           />

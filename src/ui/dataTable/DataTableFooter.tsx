@@ -1,5 +1,5 @@
 import { cn } from '@/ui/cn'
-import { alignment, type DataColumn, stayingPlace } from '@/ui/dataTable/columns'
+import { alignment, type DataColumn, STAYS_AT_END, stayingPlace } from '@/ui/dataTable/columns'
 
 type DataTableFooterProps<Row> = {
   rows: readonly Row[]
@@ -20,7 +20,7 @@ export function DataTableFooter<Row>({ rows, columns, selectable, menu }: DataTa
           <td
             key={column.key}
             className={cn(
-              'border-foreground/60 border-t px-3',
+              'border-foreground/60 border-t px-(--cell) first:pl-3',
               // A long total reaches over its neighbour: half an amount reads like another amount.
               alignment(column) === 'right'
                 ? 'flex items-center justify-end whitespace-nowrap tabular-nums'
@@ -31,7 +31,7 @@ export function DataTableFooter<Row>({ rows, columns, selectable, menu }: DataTa
             {column.footer?.(rows)}
           </td>
         ))}
-        {menu && <td className="border-foreground/60 border-t" />}
+        {menu && <td className={cn('border-foreground/60 border-t', STAYS_AT_END)} />}
       </tr>
     </tfoot>
   )

@@ -1,6 +1,6 @@
 import { Checkbox } from '@/ui/Checkbox'
 import { cn } from '@/ui/cn'
-import { ALIGNED, alignment, type DataColumn, stayingPlace } from '@/ui/dataTable/columns'
+import { ALIGNED, alignment, type DataColumn, STAYS_AT_END, stayingPlace } from '@/ui/dataTable/columns'
 import type { Sort } from '@/ui/dataTable/tableView'
 import { SortableTableHead } from '@/ui/SortableTableHead'
 
@@ -13,6 +13,8 @@ type DataTableHeaderProps<Row> = {
   onMarkAll: () => void
   /** Keeps the place above the rows' menus. */
   menu: boolean
+  /** The rows have buttons in words there. */
+  buttons: boolean
   className?: string
 }
 
@@ -56,7 +58,7 @@ export function DataTableHeader<Row>(props: DataTableHeaderProps<Row>) {
               key={key}
               scope="col"
               className={cn(
-                'truncate content-center px-3 font-medium text-muted-foreground text-xs',
+                'truncate content-center px-(--cell) font-medium first:pl-3 text-muted-foreground text-xs',
                 ALIGNED[align],
                 className,
               )}
@@ -65,7 +67,18 @@ export function DataTableHeader<Row>(props: DataTableHeaderProps<Row>) {
             </th>
           )
         })}
-        {menu && <th aria-label="Actions" className="border-b" />}
+        {menu && (
+          <th
+            scope="col"
+            aria-label="Actions"
+            className={cn(
+              'content-center border-b px-3 text-right font-medium text-muted-foreground text-xs',
+              STAYS_AT_END,
+            )}
+          >
+            {props.buttons && 'Actions'}
+          </th>
+        )}
       </tr>
     </thead>
   )

@@ -7,6 +7,7 @@ import {
   cellContent,
   cellText,
   type DataColumn,
+  STAYS_AT_END,
   stayingPlace,
 } from '@/ui/dataTable/columns'
 import { RowMenu } from '@/ui/dataTable/RowMenu'
@@ -28,6 +29,8 @@ type DataTableRowProps<Row> = {
   reachable: boolean
   clickable: boolean
   menu?: (row: Row) => MenuActions
+  /** Whether there is room for some of them in words. */
+  buttons: boolean
   striped?: boolean
   marked: boolean | undefined
 }
@@ -63,7 +66,9 @@ function Cell<Row>({ id, row, column, className, children }: CellProps<Row>) {
   // The element of a row is reused for others; what a component in a cell remembers belongs to one row alone.
   const content = typeof given === 'object' && given ? <Fragment key={id}>{given}</Fragment> : given
   return (
-    <td className={cn('content-center truncate px-3', ALIGNED[alignment(column)], className)}>
+    <td
+      className={cn('content-center truncate px-(--cell) first:pl-3', ALIGNED[alignment(column)], className)}
+    >
       {children ? <div className="truncate">{content}</div> : content}
       {children}
     </td>
@@ -111,8 +116,9 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
         </Cell>
       ))}
       {menu && (
-        <td className="grid place-items-center">
+        <td className={cn('flex items-center justify-end gap-1.5 pr-2', STAYS_AT_END)}>
           <RowMenu
+            inWords={props.buttons}
             key={id}
             actions={menu(row)}
             name={columns[0] ? cellText(columns[0], row) : ''}

@@ -30,7 +30,7 @@ export function DataTableSkeleton<Row>(props: DataTableSkeletonProps<Row>) {
         >
           {selectable && <td />}
           {columns.map((column, place) => (
-            <td key={column.key} className="content-center px-3">
+            <td key={column.key} className="content-center px-(--cell) first:pl-3">
               <Skeleton
                 className={cn('h-3', LENGTHS[(row + place) % LENGTHS.length], column.numeric && 'ml-auto')}
               />

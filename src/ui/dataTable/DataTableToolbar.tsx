@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { count as counted } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
 import { FilterChips, FilterSheet, type FiltersProps } from '@/ui/dataTable/Filters'
 import { Input } from '@/ui/Input'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
@@ -38,6 +39,10 @@ export function SearchField({ text, onType, onLeave, placeholder = 'Search' }: S
 }
 
 type DataTableToolbarProps<Row> = FiltersProps<Row> & {
+  /** The name of the list, where it is shown. */
+  name?: string
+  /** One line on what is in it. */
+  note?: string
   isSearched: boolean
   placeholder?: string
   /** Undefined while it isn't known. */
@@ -49,22 +54,30 @@ type DataTableToolbarProps<Row> = FiltersProps<Row> & {
 
 /** What narrows the list, and how many rows are left. */
 export function DataTableToolbar<Row>(props: DataTableToolbarProps<Row>) {
-  const { isSearched, placeholder, count, children, tools, ...filtering } = props
+  const { name, note, isSearched, placeholder, count, children, tools, ...filtering } = props
   const { view, filters } = filtering
   const phone = useMediaQuery(PHONE)
   const found = count === undefined ? undefined : counted(count)
   return (
     <div className="flex flex-wrap items-center gap-2 print:hidden">
+      {name && (
+        <div className={cn('mr-2 max-sm:basis-full', note && 'basis-full')}>
+          <h2 className="font-semibold">{name}</h2>
+          {note && <p className="text-pretty text-muted-foreground text-xs">{note}</p>}
+        </div>
+      )}
       {isSearched && (
         <SearchField text={view.typed} onType={view.type} onLeave={view.settle} placeholder={placeholder} />
       )}
       {filters.length > 0 &&
         (phone ? <FilterSheet {...filtering} found={found} /> : <FilterChips {...filtering} />)}
+      {/* Buttons may need a line of their own there, and the dots would stand alone on it. */}
+      {phone && tools && <div className="ml-auto flex">{tools}</div>}
       {children}
       <p role="status" className="ml-auto text-muted-foreground text-xs tabular-nums max-sm:sr-only">
         {found && `${found} found`}
       </p>
-      {tools}
+      {!phone && tools}
     </div>
   )
 }

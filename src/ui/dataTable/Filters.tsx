@@ -2,6 +2,7 @@ import { ListFilter, Plus } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/Accordion'
 import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
 import { Dialog, DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { FilterEditor } from '@/ui/dataTable/FilterEditor'
 import { type DataFilter, type FilterOption, filterText } from '@/ui/dataTable/filters'
@@ -10,6 +11,7 @@ import type { TableView } from '@/ui/dataTable/tableView'
 import { FilterChip } from '@/ui/FilterChip'
 import { Menu, MenuContent, MenuItem, MenuTrigger } from '@/ui/Menu'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
+import { SegmentedToggle } from '@/ui/SegmentedToggle'
 import { SheetContent } from '@/ui/Sheet'
 
 export type FiltersProps<Row> = {
@@ -24,8 +26,12 @@ const quiet = 'px-2 text-muted-foreground'
 export function FilterChips<Row>({ filters, optionsOf, view }: FiltersProps<Row>) {
   const [opened, setOpened] = useState<string>()
   const add = useRef<HTMLButtonElement>(null)
-  const shown = filters.filter(({ key }) => key === opened || view.valuesOf(key).length > 0)
-  const left = filters.filter((filter) => !shown.includes(filter))
+  const inSight = filters.flatMap((filter) =>
+    filter.kind === 'choice' && filter.asButtons ? { filter, all: filter.asButtons } : [],
+  )
+  const folded = filters.filter((filter) => !inSight.some((each) => each.filter === filter))
+  const shown = folded.filter(({ key }) => key === opened || view.valuesOf(key).length > 0)
+  const left = folded.filter((filter) => !shown.includes(filter))
 
   // The chip that had the focus goes with its filter.
   function clear(filter: string) {
@@ -35,6 +41,16 @@ export function FilterChips<Row>({ filters, optionsOf, view }: FiltersProps<Row>
 
   return (
     <>
+      {inSight.map(({ filter, all }) => (
+        <SegmentedToggle
+          key={filter.key}
+          size="sm"
+          name={filter.label}
+          options={[{ value: '', label: all }, ...optionsOf(filter)]}
+          value={view.valuesOf(filter.key)[0] ?? ''}
+          onChange={(value) => view.choose(filter.key, value ? [value] : [])}
+        />
+      ))}
       {shown.map((filter) => {
         const values = view.valuesOf(filter.key)
         const options = optionsOf(filter)
@@ -74,7 +90,13 @@ export function FilterChips<Row>({ filters, optionsOf, view }: FiltersProps<Row>
       })}
       <Menu>
         <MenuTrigger asChild>
-          <Button ref={add} variant="ghost" size="sm" className={quiet} disabled={left.length === 0}>
+          <Button
+            ref={add}
+            variant="ghost"
+            size="sm"
+            className={cn(quiet, folded.length === 0 && 'hidden')}
+            disabled={left.length === 0}
+          >
             <Plus /> Filter
           </Button>
         </MenuTrigger>

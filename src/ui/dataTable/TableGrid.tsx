@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
-import { columnGrid, type DataColumn, type TableRow } from '@/ui/dataTable/columns'
+import { columnGrid, type DataColumn, type TableRow, widthOfButtons } from '@/ui/dataTable/columns'
 import { DataTableBody } from '@/ui/dataTable/DataTableBody'
 import { DataTableFooter } from '@/ui/dataTable/DataTableFooter'
 import { DataTableHeader } from '@/ui/dataTable/DataTableHeader'
@@ -19,6 +19,9 @@ const TWO_LINE_ROW_HEIGHT = 56
 /** From here on a list in the middle of a page scrolls by itself: its page would be 200 rows long. */
 const SCROLLS_FROM = 200
 
+/** Fewer fit on any screen, and nothing covers the last of them. */
+const SHORT = 10
+
 /** More rows are asked for this long before the last one is in view. */
 const AHEAD_PX = 2_000
 
@@ -30,6 +33,7 @@ type TableGridProps<Row> = {
   onSort: (key: string) => void
   onRowClick?: (row: Row) => void
   rowMenu?: (row: Row) => MenuActions
+  rowButtons?: readonly string[]
   marks?: Marks<Row>
   /** Takes the height that its parent has left. */
   fill?: boolean
@@ -41,7 +45,18 @@ type TableGridProps<Row> = {
   children?: ReactNode
 }
 
+/** What a page puts into its cells looks like the rows' own buttons. */
+const SMALL_BUTTONS = cn(
+  '[&_td]:[--control-sm:1.75rem]',
+  '[&_td_button.h-control-sm]:px-2.5 [&_td_button.h-control-sm]:text-xs [&_td_button.h-control-sm]:[&_svg]:size-3.5',
+)
+
 const noRows: readonly never[] = []
+
+/** What an amount needs. Notes beside it are for wider screens, and the name of the row has their room. */
+const PHONE_AMOUNT = 116
+const narrowed = <Row,>(column: DataColumn<Row>): DataColumn<Row> =>
+  column.numeric && (column.width ?? 0) > PHONE_AMOUNT ? { ...column, width: PHONE_AMOUNT } : column
 
 export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
   const { label, found, columns, sort, onSort, rowMenu, marks, fill } = props
@@ -52,7 +67,7 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
   const touch = useMediaQuery(TOUCH)
   const [shown, details] = useMemo(
     () => [
-      columns.filter((column) => !phone || !column.hideOnPhone),
+      phone ? columns.filter(({ hideOnPhone }) => !hideOnPhone).map(narrowed) : columns,
       columns.filter((column) => phone && column.hideOnPhone === true),
     ],
     [columns, phone],
@@ -73,7 +88,8 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
   // The first rows may leave room for the next ones.
   useEffect(readAhead)
 
-  const extras = { selectable: Boolean(marks), menu: Boolean(rowMenu) }
+  const buttons = phone || !rowMenu ? 0 : widthOfButtons(props.rowButtons ?? [])
+  const extras = { selectable: Boolean(marks), menu: Boolean(rowMenu), buttons }
   return (
     <div
       ref={scroller}
@@ -84,7 +100,7 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
       // The browser's own way of keeping the place would move the list a second time.
       className={cn(
         // Its text lines up with the page's heading; the marking of a row reaches a little further.
-        'relative -mx-3 overflow-auto [overflow-anchor:none] print:hidden',
+        '@container relative -mx-3 overflow-auto [overflow-anchor:none] print:hidden',
         fill ? 'min-h-0 grow' : rows.length >= SCROLLS_FROM && 'max-h-[max(20rem,70dvh)]',
         props.className,
       )}
@@ -95,7 +111,8 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
         aria-label={label}
         aria-rowcount={found.count === undefined ? -1 : found.count + 1}
         aria-busy={found.isBusy}
-        className="block"
+        data-short={rows.length < SHORT || undefined}
+        className={cn('block', !till && !touch && SMALL_BUTTONS)}
         style={columnGrid(shown, extras, till)}
       >
         <DataTableHeader
@@ -105,6 +122,7 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
           allMarked={marks?.all}
           onMarkAll={() => marks?.toggleAll()}
           menu={extras.menu}
+          buttons={buttons > 0}
           className={props.headerClassName}
         />
         {found.rows ? (
@@ -116,6 +134,7 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
             details={details}
             onRowClick={props.onRowClick}
             rowMenu={rowMenu}
+            buttons={buttons > 0}
             striped={props.isReport}
             marked={marks?.marked}
             onMark={(row) => marks?.toggle(row)}
@@ -128,7 +147,7 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
         )}
         {/* A total of the rows that happen to be read would pass for that of all. */}
         {(rows.length > 0 || props.isReport) && !more && (
-          <DataTableFooter rows={rows} columns={shown} {...extras} />
+          <DataTableFooter rows={rows} columns={shown} selectable={extras.selectable} menu={extras.menu} />
         )}
       </table>
       {props.children}

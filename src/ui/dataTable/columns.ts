@@ -1,6 +1,7 @@
 import type { CSSProperties, ReactNode } from 'react'
 import type { CsvCell } from '@/shared/csv'
 import { numbersLike } from '@/shared/phone'
+import { cn } from '@/ui/cn'
 import { shownText } from '@/ui/dataTable/shownText'
 
 /** The id tells rows apart: marks, focus and the place in the list hang on it. */
@@ -90,26 +91,47 @@ export function alignment({ align, numeric }: Pick<Look<never>, 'align' | 'numer
 
 export const ALIGNED = { left: 'text-left', right: 'text-right tabular-nums', center: 'text-center' }
 
-/** What a column without a width keeps before the table scrolls sideways. */
-const MIN_WIDTH = 150
+/** What columns without a width keep before the table scrolls sideways. The first one names the row. */
+const MIN_WIDTH = { first: 150, other: 110 }
+/** What each column gives up of the room around its text before that. */
+const SPARE = 8
 const SELECT_WIDTH = 40
 const MENU_WIDTH = 44
 
 /** What stands in a row beside its columns. */
-export type Extras = { selectable: boolean; menu: boolean }
+export type Extras = { selectable: boolean; menu: boolean; buttons: number }
+
+/** Small print, in whichever font a company has chosen, and what is around it. */
+export const widthOfButtons = (words: readonly string[]) =>
+  words.reduce((sum, word) => sum + Math.ceil(word.length * 6.5) + 28, 0)
 
 /** The grid that header, rows and footer share. A first column takes what is left where no other does. */
 export function columnGrid<Row>(columns: readonly DataColumn<Row>[], extras: Extras, till: boolean) {
   // Widths are given for the back office's text of 14 px; tills write 16 px.
-  const sized = ({ width = MIN_WIDTH }) => Math.round(till ? (width * 16) / 14 : width)
+  const sized = ({ width }: DataColumn<Row>, place: number) => {
+    const wanted = width ?? (place === 0 ? MIN_WIDTH.first : MIN_WIDTH.other)
+    return Math.round(till ? (wanted * 16) / 14 : wanted)
+  }
   const rigid = columns.every((column) => column.width)
-  const tracks = columns.map((column, place) =>
-    column.width && !(rigid && place === 0) ? `${sized(column)}px` : `minmax(${sized(column)}px, 1fr)`,
-  )
+  const tracks = columns.map((column, place) => {
+    const width = `calc(${sized(column, place)}px - var(--spared))`
+    return column.width && !(rigid && place === 0) ? width : `minmax(${width}, 1fr)`
+  })
   const before = extras.selectable ? SELECT_WIDTH : 0
-  const after = extras.menu ? MENU_WIDTH : 0
+  const after = extras.menu ? MENU_WIDTH + extras.buttons : 0
+  const wanted = columns.reduce((sum, column, place) => sum + sized(column, place), before + after)
   return {
+    // The scroller is the container.
+    '--spared': `clamp(0px, (${wanted}px - 100cqw) / ${columns.length}, ${SPARE}px)`,
+    '--cell': 'calc(0.75rem - var(--spared) / 2)',
     '--columns': [before ? `${before}px` : '', ...tracks, after ? `${after}px` : ''].join(' '),
-    minWidth: columns.reduce((sum, column) => sum + sized(column), before + after),
+    minWidth: `calc(${wanted}px - ${columns.length} * var(--spared))`,
   } as CSSProperties
 }
+
+/** The rows' own buttons stay in sight while a wide table is scrolled. What goes under them fades. */
+export const STAYS_AT_END = cn(
+  'sticky right-0 z-10 bg-inherit',
+  'before:pointer-events-none before:absolute before:inset-y-0 before:right-full before:w-3',
+  'before:bg-inherit before:[mask-image:linear-gradient(to_left,black,transparent)]',
+)

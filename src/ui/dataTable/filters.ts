@@ -14,6 +14,11 @@ export type DataFilter<Row> = {
       kind: 'choice'
       /** By itself the values that the rows have. A list that is read by pages has to name them. */
       options?: readonly FilterOption[]
+      /**
+       * For a few values that people go back and forth between: they stand side by side, and one of them holds. Names the first
+       * button, which takes the filter away.
+       */
+      asButtons?: string
     }
   | {
       /** From one day to another, of a column that holds days or moments. */

@@ -1,15 +1,17 @@
-import { ShoppingCart, Truck } from 'lucide-react'
+import { Banknote, ClipboardList, Package, Receipt, RotateCcw, ShoppingCart, Tag, Truck } from 'lucide-react'
 import { useState } from 'react'
 import { Route, Routes } from 'react-router'
+import { ActionTile } from '@/ui/ActionTile'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
-import { CountFigure } from '@/ui/CountFigure'
+import { CountCard } from '@/ui/CountCard'
 import { EmptyState } from '@/ui/EmptyState'
 import { ErrorState } from '@/ui/ErrorState'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { ProductTable } from '@/ui/gallery/ProductTable'
 import { makeProducts } from '@/ui/gallery/products'
 import { PageHeader } from '@/ui/PageHeader'
+import { Group } from '@/ui/Section'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { notify, toast } from '@/ui/toast'
 
@@ -47,12 +49,31 @@ function Products() {
 
 function Figures() {
   return (
-    <FigureRow>
-      <Figure label="Sales today" value="R48 210.50" note="+12.5% on last Friday" to="/sales" />
-      <Figure label="Receipts" value={314} note="R153.54 each, −2.3%" />
-      <Figure label="Low stock" value={18} note="6 are out of stock" />
-      <CountFigure label="Refunds" count={undefined} note="of 314 receipts" />
-    </FigureRow>
+    <StatRow>
+      <StatCard
+        label="Sales today"
+        icon={Banknote}
+        color="success"
+        value="R48 210.50"
+        trend={{ value: 12.5, label: 'vs last Friday' }}
+        to="/sales"
+      />
+      <StatCard
+        label="Receipts"
+        icon={Receipt}
+        value={314}
+        trend={{ value: -2.3 }}
+        tooltip="Completed sales, refunds apart."
+      />
+      <StatCard label="Low stock" icon={Package} color="warning" value={18} sub="6 are out of stock" />
+      <CountCard
+        label="Refunds"
+        icon={RotateCcw}
+        color="destructive"
+        count={undefined}
+        sub="of 314 receipts"
+      />
+    </StatRow>
   )
 }
 
@@ -60,11 +81,22 @@ function Widgets() {
   return (
     <>
       <PageHeader
+        icon={<Truck />}
+        eyebrow="Stores · Sync"
+        accent="alert"
         title="Attention needed"
         subtitle="Two tills have not synced today"
         actions={<Button variant="outline">Refresh</Button>}
       />
       <Figures />
+      <Group title="Quick Actions">
+        <div className="grid grid-cols-2 gap-3 sm:grid-cols-4">
+          <ActionTile icon={Truck} label="Receive Stock" variant="primary" onClick={() => {}} />
+          <ActionTile icon={ClipboardList} label="Start Count" onClick={() => {}} />
+          <ActionTile icon={Tag} label="Push Prices" variant="success" onClick={() => {}} />
+          <ActionTile icon={RotateCcw} label="Refund" variant="warning" onClick={() => {}} />
+        </div>
+      </Group>
       <TabbedSections
         tabs={[
           {

@@ -42,6 +42,7 @@ export type LineFaults = Record<string, { message?: string } | undefined>
 /** A line that is done reads like text. Its fields show themselves to whoever wants to change it, and may. */
 const QUIET = cn(
   'border-hairline border-b sm:[&_input:not(:hover,:focus,[aria-invalid=true])]:border-transparent sm:[&_input]:bg-transparent',
+  '[&_[role=combobox]:disabled]:border-transparent [&_[role=combobox]:disabled]:bg-transparent! [&_[role=combobox]:disabled>svg]:hidden',
   '[&_input:disabled]:bg-transparent! max-sm:[&_input:disabled]:h-auto max-sm:[&_input:disabled]:px-0',
 )
 

@@ -8,6 +8,7 @@ import { Skeleton } from '@/ui/Skeleton'
 import { FormDialog, type FormDialogProps } from './FormDialog'
 import { type RecordFrame, RecordFrameContext, useRecordFrame } from './frame'
 import { NotHere } from './NotHere'
+import { RecordBody } from './RecordBody'
 import { NEW, useOpenRecord } from './useOpenRecord'
 
 /** What the database says of a cut or mistyped id in an address. */
@@ -130,7 +131,7 @@ function Bare({ title, children }: { title: string; children: ReactNode }) {
     return (
       <>
         <PageHeader back={back} title={title} />
-        <div className="border-t">{children}</div>
+        <RecordBody>{children}</RecordBody>
       </>
     )
   }

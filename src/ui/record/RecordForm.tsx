@@ -8,6 +8,7 @@ import { Menu, MenuContent, MenuTrigger } from '@/ui/Menu'
 import { type MenuActions, MenuItems } from '@/ui/menuActions'
 import { PageHeader } from '@/ui/PageHeader'
 import { useRecordFrame } from './frame'
+import { RecordBody } from './RecordBody'
 import type { RecordFormState } from './useRecordForm'
 
 interface RecordFormProps {
@@ -57,7 +58,7 @@ const READ_ONLY = cn(
 )
 const FIRST_FIELD = ':is(input, select, textarea, button):enabled'
 
-/** The inside of a record, in a page or in a dialog: its name, its fields, and Save for as long as something waits. */
+/** The inside of a record, in a page or in a dialog: its name, its fields, and Save. */
 export function RecordForm(props: RecordFormProps) {
   const { form, readOnly, instead, children } = props
   const frame = useRecordFrame()
@@ -131,27 +132,34 @@ function PageLayout({
   )
   return (
     <>
-      {isPart ? (
-        <PartHeader title={title} subtitle={subtitle} state={state} actions={actions} />
-      ) : (
-        <PageHeader back={back} title={title} subtitle={subtitle} state={state} actions={actions} />
+      {!isPart && (
+        <>
+          <PageHeader back={back} title={title} subtitle={subtitle} state={state} actions={actions} />
+          {tabs}
+        </>
       )}
-      <div
+      <RecordBody
         className={cn(
-          'grid grid-cols-1 gap-x-12 gap-y-6 border-t max-sm:pb-14',
+          'grid grid-cols-1 gap-x-12 gap-y-6 max-sm:pb-14',
           // A document's facts bring a line of their own.
-          'has-[>form>fieldset>dl:first-child]:border-t-0',
+          '[&>form>fieldset>dl:first-child]:border-t-0',
           aside && 'xl:grid-cols-[minmax(0,52rem)_minmax(0,17rem)] xl:justify-between',
         )}
       >
-        {tabs}
+        {isPart && <PartHeader title={title} subtitle={subtitle} state={state} actions={actions} />}
+        {isPart && tabs}
         {children}
         {aside && <aside className="grid content-start gap-8 py-5 max-xl:border-t">{aside}</aside>}
-      </div>
-      {isWaiting && (
-        <FootBar className="-mx-4 lg:-mx-6 max-sm:mx-0">
+      </RecordBody>
+      {!readOnly && (
+        // A phone has its shortcuts there until something waits.
+        <FootBar className={cn('-mx-4 lg:-mx-6 max-sm:mx-0', !isWaiting && 'max-sm:hidden')}>
           <p className="mr-auto">
-            <span className="font-semibold">{form.isNew ? 'Not saved yet' : counted(form.changeCount)}</span>
+            {isWaiting && (
+              <span className="font-semibold">
+                {form.isNew ? 'Not saved yet' : counted(form.changeCount)}
+              </span>
+            )}
             {form.hasFaults && (
               <span className="text-muted-foreground max-sm:hidden">. Look at what is marked red.</span>
             )}
@@ -161,7 +169,7 @@ function PageLayout({
               Discard
             </Button>
           )}
-          <Button type="submit" form={formId} disabled={form.isSaving || incomplete}>
+          <Button type="submit" form={formId} disabled={!isWaiting || form.isSaving || incomplete}>
             {form.isSaving ? savingLabel : saveLabel}
           </Button>
         </FootBar>
@@ -172,7 +180,7 @@ function PageLayout({
 
 function PartHeader({ title, subtitle, state, actions }: ComponentProps<typeof PageHeader>) {
   return (
-    <div className="flex items-baseline gap-4">
+    <div className="col-span-full -mb-6 flex items-baseline gap-4 pt-3">
       <div className="min-w-0 grow">
         <h2 className="font-semibold">{title}</h2>
         {subtitle && <p className="text-muted-foreground text-xs">{subtitle}</p>}

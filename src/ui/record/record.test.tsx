@@ -213,7 +213,9 @@ it('says once that a page was saved whose first answer was lost', async () => {
   await press('Save')
   await isIdle()
   await press('Save')
-  await waitFor(() => expect(screen.queryByRole('button', { name: 'Save' })).toBeNull())
+  await waitFor(() =>
+    expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Save' }).disabled).toBe(true),
+  )
   await isIdle()
   expect(said.mock.calls).toEqual([['Saved']])
 })

@@ -6,6 +6,7 @@ import { useAuth } from '@/core/session/AuthProvider'
 import { isOperatorRole } from '@/core/session/operatorRole'
 import { Button } from '@/ui/Button'
 import { PageHeader } from '@/ui/PageHeader'
+import { RecordBody } from '@/ui/record/RecordBody'
 import { useSave } from '@/ui/record/useSave'
 import { WaysIn } from './WaysIn'
 import { enrolFace, hasCamera, readFaces, readPasskeys } from './waysIn'
@@ -43,7 +44,7 @@ function OfPerson({ userId, email, mayUseFace }: OfPersonProps) {
   return (
     <>
       <PageHeader title="Biometric Sign-in" />
-      <div className="border-t">
+      <RecordBody>
         <WaysIn
           title="Face ID / Windows Hello / Android Face Unlock"
           note="Uses your device's built-in secure authenticator (FIDO2 / WebAuthn). Biometric data never leaves your device."
@@ -83,7 +84,7 @@ function OfPerson({ userId, email, mayUseFace }: OfPersonProps) {
           read={readFaces}
           empty="No face profiles enrolled."
         />
-      </div>
+      </RecordBody>
       {isEnrolling && mayUseFace && (
         <Suspense>
           <FaceEnrolmentDialog

@@ -102,7 +102,7 @@ function BrandingForm({ branding }: { branding: Branding }) {
         saveLabel="Save Branding & Theme"
         savingLabel="Saving…"
         tabs={
-          <TabsList className="mt-4 justify-self-start max-sm:flex-nowrap max-sm:overflow-x-auto">
+          <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
             {TABS.map((name) => (
               <TabsTrigger key={name} value={name}>
                 {name}

@@ -84,6 +84,7 @@ export default function TrustedDevicesSettings() {
   return (
     <DataTable
       title="Trusted POS Devices"
+      subtitle="Physical devices that have been blessed for terminal access. Revoke any device that is lost, stolen, or no longer in service."
       rows={devices.data}
       error={devices.error}
       onRetry={devices.refetch}

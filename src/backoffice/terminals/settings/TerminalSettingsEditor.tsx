@@ -48,7 +48,7 @@ export function TerminalSettingsEditor({ terminal, readOnly }: TerminalSettingsE
         readOnly={readOnly}
         saveLabel="Save Settings"
         tabs={
-          <TabsList className="mt-4 max-sm:max-w-full max-sm:flex-nowrap max-sm:overflow-x-auto">
+          <TabsList className="max-sm:max-w-full max-sm:flex-nowrap max-sm:overflow-x-auto">
             {TABS.map(({ name, tab }) => (
               <TabsTrigger key={name} value={name}>
                 {tab}

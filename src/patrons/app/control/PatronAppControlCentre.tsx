@@ -75,7 +75,7 @@ function OfCompany({ company, Content }: OfCompanyProps) {
   const { data: settings, error, refetch } = useQuery(appSettingsOf(company.id))
   if (settings !== undefined) {
     return (
-      <div className="flex grow flex-col gap-8">
+      <div className="flex grow flex-col gap-4">
         <Content company={company} settings={settings} />
       </div>
     )

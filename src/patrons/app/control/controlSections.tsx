@@ -2,9 +2,9 @@ import { useQuery } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
 import { SchedulingReadinessPanel } from '@/online/app/SchedulingReadinessPanel'
 import { count } from '@/shared/officeText'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { FormPart } from '@/ui/record/FormPart'
 import { Section } from '@/ui/Section'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { AdminWalletCreditPanel } from '../../wallets/AdminWalletCreditPanel'
 import { WalletOperationsPanel } from '../../wallets/WalletOperationsPanel'
 import { Steps } from '../Steps'
@@ -23,24 +23,24 @@ function Overview({ company, settings }: SectionProps) {
   const shown: Partial<AppSettings> = settings ?? newAppSettings(company)
   const steps = launchChecklist(shown)
   return (
-    <FigureRow>
-      <Figure
+    <StatRow>
+      <StatCard
         label="App Status"
         value={shown.app_status?.toUpperCase()}
-        note={`Tenant slug: ${shown.tenant_slug ?? '—'}`}
+        sub={`Tenant slug: ${shown.tenant_slug ?? '—'}`}
       />
-      <Figure label="Patrons" value={count(counts?.patrons)} note="Customer scoped" />
-      <Figure
+      <StatCard label="Patrons" value={count(counts?.patrons)} sub="Customer scoped" />
+      <StatCard
         label="Wallets"
         value={count(counts?.wallets)}
-        note={shown.wallet_enabled ? shown.wallet_label : 'Disabled'}
+        sub={shown.wallet_enabled ? shown.wallet_label : 'Disabled'}
       />
-      <Figure
+      <StatCard
         label="Readiness"
         value={`${steps.filter(({ isDone }) => isDone).length}/${steps.length}`}
-        note="Launch checklist"
+        sub="Launch checklist"
       />
-    </FigureRow>
+    </StatRow>
   )
 }
 

@@ -78,6 +78,7 @@ export default function AgreementList() {
         filters={FILTERS}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         searchPlaceholder="Search client or plan…"
+        rowButtons={['Reactivate']}
         rowMenu={(agreement) => [
           isPhone &&
             agreement.status === 'active' && {
@@ -87,11 +88,13 @@ export default function AgreementList() {
             },
           agreement.status === 'active' && {
             label: 'Cancel',
+            inRow: true,
             destructive: true,
             onSelect: () => switching.mutate(agreement),
           },
           agreement.status === 'cancelled' && {
             label: 'Reactivate',
+            inRow: true,
             onSelect: () => switching.mutate(agreement),
           },
         ]}

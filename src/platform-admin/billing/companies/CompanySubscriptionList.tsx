@@ -29,7 +29,7 @@ const COLUMNS: DataColumn<CompanySubscription>[] = [
   {
     key: 'plan',
     header: 'Plan',
-    width: 160,
+    width: 120,
     searchable: true,
     hideOnPhone: true,
     cell: ({ plan }) => plan ?? '—',
@@ -37,7 +37,7 @@ const COLUMNS: DataColumn<CompanySubscription>[] = [
   {
     key: 'state',
     header: 'Status',
-    width: 120,
+    width: 104,
     searchable: true,
     sortable: false,
     cell: ({ status }) => {
@@ -51,7 +51,7 @@ const COLUMNS: DataColumn<CompanySubscription>[] = [
     key: 'terminal_count',
     header: 'Terminals',
     hint: 'As counted when the last bill fell due',
-    width: 110,
+    width: 96,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -60,7 +60,7 @@ const COLUMNS: DataColumn<CompanySubscription>[] = [
   {
     key: 'kds_count',
     header: 'KDS',
-    width: 80,
+    width: 64,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -69,7 +69,7 @@ const COLUMNS: DataColumn<CompanySubscription>[] = [
   {
     key: 'next_billing_date',
     header: 'Next Billing',
-    width: 220,
+    width: 156,
     hideOnPhone: true,
     cell: nextBill,
   },
@@ -111,13 +111,15 @@ export default function CompanySubscriptionList() {
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         searchPlaceholder="Search client, plan or status…"
         onRowClick={(subscription) => edit({ form: 'pricing', subscription })}
+        rowButtons={['Confirm Payment', 'Change Plan', 'Pricing']}
         rowMenu={(subscription) => [
           isUnpaid(subscription) && {
             label: 'Confirm Payment',
+            inRow: true,
             onSelect: () => confirming.mutate(subscription),
           },
-          { label: 'Change Plan', onSelect: () => edit({ form: 'plan', subscription }) },
-          { label: 'Pricing', onSelect: () => edit({ form: 'pricing', subscription }) },
+          { label: 'Change Plan', inRow: true, onSelect: () => edit({ form: 'plan', subscription }) },
+          { label: 'Pricing', inRow: true, onSelect: () => edit({ form: 'pricing', subscription }) },
           { label: 'Edit next billing date', onSelect: () => edit({ form: 'day', subscription }) },
         ]}
         empty={{ title: 'No tenant subscriptions' }}

@@ -11,11 +11,11 @@ import { IssueInvoiceForm } from './IssueInvoiceForm'
 import { DOCUMENT_TYPES, type Invoice, invoices, markPaid, printInvoice } from './invoices'
 
 const COLUMNS: DataColumn<Invoice>[] = [
-  { key: 'client', header: 'Client', width: 120, searchable: true, cell: ({ client }) => client ?? '—' },
+  { key: 'client', header: 'Client', width: 110, searchable: true, cell: ({ client }) => client ?? '—' },
   {
     key: 'invoice_number',
     header: 'Number',
-    width: 206,
+    width: 178,
     searchable: true,
     hideOnPhone: true,
     // The others say by their number what they are.
@@ -25,21 +25,21 @@ const COLUMNS: DataColumn<Invoice>[] = [
   {
     key: 'issued_at',
     header: 'Issued',
-    width: 117,
+    width: 112,
     hideOnPhone: 'entirely',
     cell: ({ issued_at }) => day(issued_at),
   },
   {
     key: 'due_date',
     header: 'Due',
-    width: 117,
+    width: 112,
     hideOnPhone: 'entirely',
     cell: ({ due_date }) => day(due_date),
   },
   {
     key: 'subtotal',
     header: 'Subtotal',
-    width: 104,
+    width: 98,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -48,7 +48,7 @@ const COLUMNS: DataColumn<Invoice>[] = [
   {
     key: 'discount_amount',
     header: 'Discount',
-    width: 104,
+    width: 76,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -57,20 +57,20 @@ const COLUMNS: DataColumn<Invoice>[] = [
   {
     key: 'tax_amount',
     header: 'VAT',
-    width: 94,
+    width: 88,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ tax_amount }) => money(tax_amount),
   },
-  { key: 'amount', header: 'Total', width: 104, numeric: true, cell: ({ amount }) => money(amount) },
+  { key: 'amount', header: 'Total', width: 98, numeric: true, cell: ({ amount }) => money(amount) },
   {
     key: 'status',
     header: 'Status',
-    width: 100,
+    width: 92,
     sortable: false,
     hideOnPhone: true,
-    cell: ({ status }) => <State needs={status === 'overdue' ? 'now' : undefined}>{status}</State>,
+    cell: ({ status }) => <State tone={status === 'overdue' ? 'destructive' : undefined}>{status}</State>,
   },
 ]
 
@@ -108,6 +108,7 @@ export function InvoiceList() {
         filters={FILTERS}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         searchPlaceholder="Search number or client…"
+        rowButtons={['Mark Paid']}
         rowMenu={(invoice) => [
           { label: 'Print A4', onSelect: () => printing.mutate(invoice) },
           Boolean(invoice.payment_link) && {
@@ -122,6 +123,7 @@ export function InvoiceList() {
           // Of what was withdrawn nothing is owed.
           !['paid', 'cancelled'].includes(invoice.status) && {
             label: 'Mark Paid',
+            inRow: true,
             onSelect: () => paying.mutate(invoice),
           },
         ]}

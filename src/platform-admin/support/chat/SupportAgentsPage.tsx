@@ -81,8 +81,13 @@ export default function SupportAgentsPage() {
         source={supportAgents}
         columns={COLUMNS}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
+        rowButtons={['Deactivate']}
         rowMenu={(agent) => [
-          { label: agent.is_active ? 'Deactivate' : 'Activate', onSelect: () => switching.mutate(agent) },
+          {
+            label: agent.is_active ? 'Deactivate' : 'Activate',
+            inRow: true,
+            onSelect: () => switching.mutate(agent),
+          },
           { label: 'Remove', icon: Trash2, destructive: true, onSelect: () => removing.mutate(agent) },
         ]}
         empty={{

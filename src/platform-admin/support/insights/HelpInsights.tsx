@@ -7,10 +7,10 @@ import { backendClient } from '@/core/backendClient'
 import { count, dateTime } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { RowSource } from '@/ui/dataTable/backendRows'
-import { Figure, FigureRow } from '@/ui/Figure'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Select } from '@/ui/Select'
+import { StatCard, StatRow } from '@/ui/StatCard'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { useAddress } from '@/ui/useAddress'
 import { ConversationDialog } from './ConversationDialog'
@@ -165,12 +165,12 @@ export default function HelpInsights() {
       {figures.error && !data ? (
         <LoadError what="The figures" error={figures.error} onRetry={figures.refetch} />
       ) : (
-        <FigureRow>
-          <Figure label="Conversations" value={count(data?.conversations)} note="In this period" />
-          <Figure label="Unique Users" value={count(data?.users)} note="Who asked at least once" />
-          <Figure label="Avg Rating" value={data?.rating?.toFixed(1) ?? '—'} note="Of 5, where rated" />
-          <Figure label="Tickets Created" value={count(data?.tickets)} note="Out of conversations" />
-        </FigureRow>
+        <StatRow>
+          <StatCard label="Conversations" value={count(data?.conversations)} sub="In this period" />
+          <StatCard label="Unique Users" value={count(data?.users)} sub="Who asked at least once" />
+          <StatCard label="Avg Rating" value={data?.rating?.toFixed(1) ?? '—'} sub="Of 5, where rated" />
+          <StatCard label="Tickets Created" value={count(data?.tickets)} sub="Out of conversations" />
+        </StatRow>
       )}
       <TabbedSections
         tabs={[

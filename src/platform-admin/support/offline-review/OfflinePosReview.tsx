@@ -59,7 +59,7 @@ export default function OfflinePosReview({ tenantId, branchId }: OfflinePosRevie
   }
 
   return (
-    <div className="grid gap-8">
+    <div className="grid gap-4">
       <PageHeader
         title="POS Offline Architecture Review"
         actions={
@@ -136,7 +136,7 @@ export default function OfflinePosReview({ tenantId, branchId }: OfflinePosRevie
             value: 'kitchen',
             label: 'KDS test',
             content: (
-              <div className="grid gap-6">
+              <div className="grid gap-4">
                 <Trial
                   title="KDS offline verification"
                   note="Checks BroadcastChannel availability, delivery timing, message order and retry identity behavior."

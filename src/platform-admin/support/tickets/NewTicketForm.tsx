@@ -47,7 +47,12 @@ export function NewTicketForm() {
           {(field) => <Select {...field} options={CATEGORIES} />}
         </FormField>
       </div>
-      <FormField control={control} name="attachments" label="Attachments">
+      <FormField
+        control={control}
+        name="attachments"
+        label="Attachments"
+        hint="Upload screenshots, documents, or paste images (max 10MB each)"
+      >
         {({ value, onValueChange }) => (
           <TicketAttachmentUploader
             folder="tickets"

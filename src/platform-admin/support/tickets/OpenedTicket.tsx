@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Send, Trash2 } from 'lucide-react'
+import { ChevronLeft, Mail, Send, Trash2 } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { callServerFunction } from '@/core/serverFunctions'
@@ -7,24 +7,26 @@ import { useAuth } from '@/core/session/AuthProvider'
 import { useTableNews } from '@/core/useTableNews'
 import { deleteRow, updateExpected } from '@/core/writes'
 import { newId } from '@/shared/ids'
+import { Avatar } from '@/ui/Avatar'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
-import { DialogBody, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { LoadError } from '@/ui/LoadError'
 import { useRecordFrame } from '@/ui/record/frame'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
+import { State } from '@/ui/State'
 import { Textarea } from '@/ui/Textarea'
 import { notify } from '@/ui/toast'
 import { ago } from '../ago'
 import { TicketAttachmentList, TicketAttachmentUploader } from './TicketAttachments'
+import { Priority } from './TicketStates'
 import { readMessages, STATUSES, type SupportTicket, writerOf } from './tickets'
 
 /** A ticket beside the list: what was asked, what was said, and the answer. */
 export function OpenedTicket({ ticket }: { ticket: SupportTicket }) {
   const { leave } = useRecordFrame()
-  const { id, ticket_number, subject, status } = ticket
+  const { id, ticket_number, subject, status, category, email_from, created_at } = ticket
   const moving = useSave((next: string) => updateExpected('support_tickets', id, {}, { status: next }), {
     success: 'Ticket status updated',
     refresh: ['support_tickets'],
@@ -45,32 +47,51 @@ export function OpenedTicket({ ticket }: { ticket: SupportTicket }) {
   }
   return (
     <>
-      <DialogHeader>
-        <DialogTitle>{subject || `Ticket #${ticket_number}`}</DialogTitle>
-        <DialogDescription>
-          #{ticket_number} · {writerOf(ticket)} · {ago(ticket.created_at)} · {ticket.priority} ·{' '}
-          {ticket.category?.replace('_', ' ')}
-        </DialogDescription>
-      </DialogHeader>
-      <DialogBody className="grid content-start gap-5">
-        <div className="flex items-center gap-2">
-          <Select
-            aria-label="Status"
-            className="w-48"
-            options={STATUSES}
-            value={status}
-            disabled={moving.isPending}
-            onValueChange={(next) => moving.mutate(next)}
-          />
-          <Button variant="ghost" size="icon" aria-label="Delete ticket" onClick={() => void remove()}>
-            <Trash2 aria-hidden />
-          </Button>
+      <header className="flex items-start gap-2 border-b px-4 py-3 max-sm:flex-wrap">
+        <Button
+          variant="ghost"
+          size="icon"
+          aria-label="All tickets"
+          className="-ml-2 md:hidden"
+          onClick={leave}
+        >
+          <ChevronLeft aria-hidden />
+        </Button>
+        <div className="min-w-0 flex-1">
+          <h2 className="text-muted-foreground text-xs tabular-nums">Ticket #{ticket_number}</h2>
+          <h3 className="break-words font-semibold text-base">{subject || '(no subject)'}</h3>
+          <p className="mt-1 flex flex-wrap items-center gap-x-2 gap-y-1 text-muted-foreground text-xs">
+            <span>{writerOf(ticket)}</span>
+            <span>· {ago(created_at)}</span>
+            <Priority ticket={ticket} />
+            {category && <State>{category.replace('_', ' ')}</State>}
+            {email_from && (
+              <State>
+                <Mail aria-hidden className="-mt-0.5 mr-1 inline size-3" />
+                {/* A letter of an address keeps its size. */}
+                <span className="inline-block">{email_from}</span>
+              </State>
+            )}
+          </p>
         </div>
+        <Select
+          aria-label="Status"
+          className="w-40 max-sm:order-last max-sm:w-full"
+          options={STATUSES}
+          value={status}
+          disabled={moving.isPending}
+          onValueChange={(next) => moving.mutate(next)}
+        />
+        <Button variant="ghost" size="icon" aria-label="Delete ticket" onClick={() => void remove()}>
+          <Trash2 aria-hidden />
+        </Button>
+      </header>
+      <div className="grid min-h-0 grow content-start gap-4 overflow-y-auto overscroll-contain p-4">
         {ticket.description && <p className="whitespace-pre-wrap break-words">{ticket.description}</p>}
         <TicketAttachmentList attachments={ticket.attachments} />
         <Conversation ticketId={id} />
-        <Composer ticket={ticket} />
-      </DialogBody>
+      </div>
+      <Composer ticket={ticket} />
     </>
   )
 }
@@ -85,12 +106,18 @@ function Conversation({ ticketId }: { ticketId: string }) {
   return (
     <ol className="grid gap-4 border-t pt-4 empty:hidden">
       {data?.map((message) => (
-        <li key={message.id}>
-          <p className="text-muted-foreground text-sm">
-            {message.writer?.full_name || 'Unknown'} · {ago(message.created_at)}
-          </p>
-          <p className="whitespace-pre-wrap break-words">{message.message}</p>
-          <TicketAttachmentList attachments={message.attachments} />
+        <li key={message.id} className="flex gap-3">
+          <Avatar name={message.writer?.full_name || 'Unknown'} />
+          <div className="min-w-0 grow">
+            <p className="text-muted-foreground text-xs">
+              <span className="font-medium text-control text-foreground">
+                {message.writer?.full_name || 'Unknown'}
+              </span>{' '}
+              · {ago(message.created_at)}
+            </p>
+            <p className="whitespace-pre-wrap break-words">{message.message}</p>
+            <TicketAttachmentList attachments={message.attachments} />
+          </div>
         </li>
       ))}
     </ol>
@@ -134,7 +161,7 @@ function Composer({ ticket }: { ticket: SupportTicket }) {
     send()
   }
   return (
-    <div className="grid gap-3">
+    <div className="grid gap-2 border-t p-3">
       <div className="flex items-end gap-2">
         <Textarea
           rows={2}

@@ -1,116 +1,213 @@
-import { Mail, Plus } from 'lucide-react'
-import { useMemo } from 'react'
+import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { Mail, Plus, Ticket } from 'lucide-react'
+import { useRef, useState } from 'react'
 import { useTableNews } from '@/core/useTableNews'
-import { dateTime } from '@/shared/officeText'
+import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { RecordDialog } from '@/ui/record/OpenedRecord'
+import { Card } from '@/ui/Card'
+import { cn } from '@/ui/cn'
+import { SearchField } from '@/ui/dataTable/DataTableToolbar'
+import { EmptyState } from '@/ui/EmptyState'
+import { LoadError } from '@/ui/LoadError'
+import { PageHeader } from '@/ui/PageHeader'
+import { FormDialog } from '@/ui/record/FormDialog'
+import { FormPart } from '@/ui/record/FormPart'
+import { type CloseGuard, mayClose } from '@/ui/record/useLeaveGuard'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
-import { SegmentedToggle } from '@/ui/SegmentedToggle'
+import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
-import { useAddress } from '@/ui/useAddress'
+import { TabbedSections } from '@/ui/TabbedSections'
+import { useSettled } from '@/ui/useSettled'
+import { ago, useMinutes } from '../ago'
 import { NewTicketForm } from './NewTicketForm'
 import { OpenedTicket } from './OpenedTicket'
-import { isPressing, readTicket, type SupportTicket, ticketsOf, writerOf } from './tickets'
+import { Priority, TicketStatus } from './TicketStates'
+import { readTicket, readTickets, type SupportTicket } from './tickets'
 
-const COLUMNS: DataColumn<SupportTicket>[] = [
-  {
-    key: 'subject',
-    header: 'Subject',
-    searchable: true,
-    sortable: false,
-    cell: ({ subject, source }) => (
-      <span className="flex min-w-0 items-center gap-1.5">
-        {source === 'email' && <Mail aria-label="Email" className="size-4 shrink-0 text-muted-foreground" />}
-        <span className="truncate">{subject || '(no subject)'}</span>
-      </span>
-    ),
-  },
-  {
-    key: 'ticket_number',
-    header: 'Ticket',
-    searchable: true,
-    sortable: false,
-    width: 180,
-    hideOnPhone: true,
-  },
-  {
-    key: 'creator',
-    header: 'From',
-    value: writerOf,
-    sortable: false,
-    width: 180,
-    hideOnPhone: 'entirely',
-  },
-  {
-    key: 'priority',
-    header: 'Priority',
-    sortable: false,
-    width: 100,
-    hideOnPhone: true,
-    cell: (ticket) => <State needs={isPressing(ticket) ? 'now' : undefined}>{ticket.priority}</State>,
-  },
-  {
-    key: 'status',
-    header: 'Status',
-    sortable: false,
-    width: 150,
-    hideOnPhone: 'entirely',
-    cell: ({ status }) => status?.replace('_', ' '),
-  },
-  {
-    key: 'created_at',
-    header: 'Created',
-    width: 170,
-    hideOnPhone: true,
-    cell: ({ created_at }) => dateTime(created_at),
-  },
-]
+const SHOWN_AT_ONCE = 50
+const REFRESH = ['support_tickets']
 
-/** The work list of the support desk: whoever has asked for help, and what was said since. */
+/** The work list of the support desk: whoever has asked for help, and beside it what was said since. */
 export default function SupportTicketsConsole() {
-  const [address, change] = useAddress()
-  const isDone = address.get('show') === 'resolved'
-  const source = useMemo(() => ticketsOf(isDone), [isDone])
-  const { open, openNew } = useOpenRecord()
+  const { id: openedId, open, settle, close } = useOpenRecord()
+  const [isWriting, setWriting] = useState(false)
+  const guard: CloseGuard = useRef(null)
+  // Back leads to the list, and not through all that was looked at.
+  async function choose(id: string) {
+    if (!openedId) open(id)
+    else if (id !== openedId && (await mayClose(guard))) settle(id)
+  }
   useTableNews('tickets-changes', [{ table: 'support_tickets' }])
+  useMinutes()
   return (
-    <>
-      <DataTable
+    <div data-fills-page className="flex h-full min-h-0 grow flex-col gap-3">
+      <PageHeader
         title="Support Tickets"
-        source={source}
-        columns={COLUMNS}
-        defaultSort={{ key: 'created_at', direction: 'desc' }}
-        onRowClick={({ id }) => open(id)}
-        toolbar={
-          <SegmentedToggle
-            options={[
-              { value: 'active', label: 'Active' },
-              { value: 'resolved', label: 'Resolved' },
-            ]}
-            value={isDone ? 'resolved' : 'active'}
-            onChange={(shown) =>
-              change((params) => (shown === 'resolved' ? params.set('show', shown) : params.delete('show')))
-            }
-          />
-        }
         actions={
-          <Button onClick={openNew}>
+          <Button onClick={() => setWriting(true)}>
             <Plus /> Create Ticket
           </Button>
         }
-        searchPlaceholder="Search subject or number…"
-        empty={{ title: isDone ? 'No resolved tickets' : 'No active tickets' }}
       />
-      <RecordDialog
-        name="ticket"
-        as="sheet"
-        className="sm:max-w-2xl"
-        queryKey={['support_tickets']}
-        read={readTicket}
-      >
-        {(ticket) => (ticket ? <OpenedTicket ticket={ticket} /> : <NewTicketForm />)}
-      </RecordDialog>
-    </>
+      <div className="grid min-h-0 grow grid-cols-1 gap-3 pb-4 md:grid-cols-[minmax(18rem,24rem)_minmax(0,1fr)]">
+        <Tickets openedId={openedId} onOpen={choose} />
+        <Opened key={openedId} id={openedId} guard={guard} onClose={close} />
+      </div>
+      <FormDialog open={isWriting} onClose={() => setWriting(false)} refresh={REFRESH}>
+        <NewTicketForm />
+      </FormDialog>
+    </div>
+  )
+}
+
+interface TicketsProps {
+  openedId: string | null
+  onOpen: (id: string) => void
+}
+
+function Tickets({ openedId, onOpen }: TicketsProps) {
+  const [typed, type] = useState('')
+  const search = useSettled(typed)
+  const active = useTickets(false, search)
+  const resolved = useTickets(true, search)
+  const found = active.data && resolved.data && active.data.found + resolved.data.found
+  const list = { openedId, onOpen, isSearched: search !== '' }
+  return (
+    <Card className={cn('flex min-h-0 flex-col gap-2 pt-3', openedId && 'max-md:hidden')}>
+      <div className="flex items-center justify-between gap-4 px-3">
+        <h2 className="shrink-0 font-semibold">Tickets{found !== undefined && ` (${count(found)})`}</h2>
+        <SearchField text={typed} onType={type} placeholder="Subject or number" />
+      </div>
+      <TabbedSections
+        className="min-h-0 grow gap-2 *:[[role=tablist]]:mx-3 *:[[role=tabpanel]]:min-h-0 *:[[role=tabpanel]]:rounded-none *:[[role=tabpanel]]:overflow-y-auto"
+        tabs={[
+          {
+            value: 'active',
+            label: 'Active',
+            badge: active.data && count(active.data.found),
+            content: <TicketList {...list} tickets={active} empty="No active tickets 🎉" />,
+          },
+          {
+            value: 'resolved',
+            label: 'Resolved',
+            badge: resolved.data && count(resolved.data.found),
+            content: <TicketList {...list} tickets={resolved} empty="No resolved tickets" />,
+          },
+        ]}
+      />
+    </Card>
+  )
+}
+
+function useTickets(isDone: boolean, search: string) {
+  const [shown, setShown] = useState(SHOWN_AT_ONCE)
+  const { data, error, refetch } = useQuery({
+    queryKey: ['support_tickets', 'desk', isDone, search, shown],
+    queryFn: () => readTickets({ isDone, search, shown }),
+    placeholderData: keepPreviousData,
+  })
+  return { data, error, refetch, showMore: () => setShown(shown + SHOWN_AT_ONCE) }
+}
+
+interface TicketListProps extends TicketsProps {
+  tickets: ReturnType<typeof useTickets>
+  isSearched: boolean
+  empty: string
+}
+
+function TicketList({ tickets, isSearched, empty, openedId, onOpen }: TicketListProps) {
+  const { data, error, refetch, showMore } = tickets
+  if (error && !data) return <LoadError what="The tickets" error={error} onRetry={refetch} />
+  if (!data) return <Skeleton className="m-3 h-40" />
+  if (data.found === 0) {
+    return (
+      <p className="px-3 py-10 text-center text-muted-foreground">
+        {isSearched ? 'No ticket matches your search' : empty}
+      </p>
+    )
+  }
+  return (
+    <ul className="border-t">
+      {data.tickets.map((ticket) => (
+        <li key={ticket.id} className="border-hairline border-b last:border-0">
+          <TicketRow ticket={ticket} isOpened={ticket.id === openedId} onOpen={() => onOpen(ticket.id)} />
+        </li>
+      ))}
+      {data.found > data.tickets.length && (
+        <li className="p-3 text-center">
+          <Button variant="outline" size="sm" onClick={showMore}>
+            Show older tickets
+          </Button>
+        </li>
+      )}
+    </ul>
+  )
+}
+
+interface TicketRowProps {
+  ticket: SupportTicket
+  isOpened: boolean
+  onOpen: () => void
+}
+
+function TicketRow({ ticket, isOpened, onOpen }: TicketRowProps) {
+  const { subject, ticket_number, source, created_at } = ticket
+  return (
+    <button
+      type="button"
+      aria-current={isOpened}
+      onClick={onOpen}
+      className={cn(
+        'grid w-full gap-1 px-3 py-2.5 text-left -outline-offset-2 hover:bg-muted focus-visible:outline-2 focus-visible:outline-ring',
+        isOpened && 'bg-primary/6 shadow-[inset_3px_0_0_var(--primary-fill)] hover:bg-primary/8',
+      )}
+    >
+      <span className="truncate font-medium">{subject || '(no subject)'}</span>
+      <span className="flex flex-wrap items-center gap-x-1.5 gap-y-1 text-muted-foreground text-xs">
+        <span className="tabular-nums">{ticket_number}</span>
+        <Priority ticket={ticket} />
+        <TicketStatus ticket={ticket} />
+        {source === 'email' && (
+          <State>
+            <Mail aria-hidden className="-mt-0.5 mr-1 inline size-3" />
+            Email
+          </State>
+        )}
+        <span>· {ago(created_at)}</span>
+      </span>
+    </button>
+  )
+}
+
+interface OpenedProps {
+  id: string | null
+  guard: CloseGuard
+  onClose: () => void
+}
+
+/** Read by itself: the list may not have got to it. */
+function Opened({ id, guard, onClose }: OpenedProps) {
+  const { data, error, refetch } = useQuery({
+    queryKey: ['support_tickets', 'one', id],
+    queryFn: () => readTicket(id!),
+    enabled: id !== null,
+  })
+  if (!id || data === null) {
+    return (
+      <Card className="grid place-items-center max-md:hidden">
+        <EmptyState icon={Ticket} title="Select a ticket" description="Select a ticket to view details" />
+      </Card>
+    )
+  }
+  return (
+    <Card className="flex min-h-0 flex-col">
+      {error && !data && <LoadError what="The ticket" error={error} onRetry={refetch} />}
+      {!data && !error && <Skeleton className="m-4 h-40" />}
+      {data && (
+        <FormPart guard={guard} onLeave={onClose}>
+          <OpenedTicket ticket={data} />
+        </FormPart>
+      )}
+    </Card>
   )
 }

@@ -5,6 +5,7 @@ export default officePage({
   key: 'email-inbox',
   title: 'Email Inbox',
   icon: Mail,
+  about: 'All emails sent by the system and replies received',
   portals: ['admin'],
   words: 'mail',
   load: () => import('./EmailInbox'),

@@ -1,6 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import type { Row } from '@/core/writes'
-import type { RowSource } from '@/ui/dataTable/backendRows'
+import { contains } from '@/ui/dataTable/backendRows'
 
 export type SupportTicket = Row<'support_tickets'> & {
   creator: { full_name: string | null; email: string | null } | null
@@ -9,13 +9,30 @@ export type SupportTicket = Row<'support_tickets'> & {
 const TICKET = '*, creator:profiles!support_tickets_created_by_fkey(full_name, email)'
 const DONE = ['resolved', 'closed']
 
-export const ticketsOf = (isDone: boolean): RowSource<SupportTicket> => {
-  const tickets = () => backendClient.from('support_tickets').select(TICKET)
+interface WantedTickets {
+  isDone: boolean
+  search: string
+  /** The newest of them. */
+  shown: number
+}
+
+export async function readTickets({
+  isDone,
+  search,
+  shown,
+}: WantedTickets): Promise<{ tickets: SupportTicket[]; found: number }> {
+  const all = backendClient.from('support_tickets').select(TICKET, { count: 'exact' })
   // One without a status is nobody's yet.
-  return (() =>
-    isDone
-      ? tickets().in('status', DONE)
-      : tickets().not('status', 'in', `(${DONE.join()})`)) as unknown as RowSource<SupportTicket>
+  const wanted = isDone ? all.in('status', DONE) : all.or(`status.is.null,status.not.in.(${DONE.join()})`)
+  if (search.trim()) {
+    wanted.or(['subject', 'ticket_number'].map((column) => contains(column, search)).join())
+  }
+  const { data, count } = await wanted
+    .order('created_at', { ascending: false })
+    .order('id')
+    .limit(shown)
+    .throwOnError()
+  return { tickets: data as unknown as SupportTicket[], found: count ?? 0 }
 }
 
 export async function readTicket(id: string): Promise<SupportTicket | null> {

@@ -113,7 +113,7 @@ export default function CredentialVault({ embedded }: { embedded?: boolean }) {
     {
       key: 'password',
       header: 'Password',
-      width: 240,
+      width: 204,
       hideOnPhone: true,
       sortable: false,
       csv: false,

@@ -1,0 +1,122 @@
+import { money } from '@/shared/officeText'
+import { Alert } from '@/ui/Alert'
+import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { FactRow } from '@/ui/Facts'
+import { LoadError } from '@/ui/LoadError'
+import { Section } from '@/ui/Section'
+import { Skeleton } from '@/ui/Skeleton'
+import {
+  type BalanceCheck,
+  type BalanceIssue,
+  type CheckKind,
+  checksOf,
+  type DailyBalance,
+  differenceText,
+} from './balances'
+import { CashUp } from './causes/CashUp'
+import { Ledger } from './causes/Ledger'
+import { Lines } from './causes/Lines'
+import { Payments } from './causes/Payments'
+import { TerminalPullPanel } from './TerminalPullPanel'
+import { useBalanceIssues } from './useBalanceIssues'
+
+const WORDS: Record<CheckKind, { about: string; fix?: string }> = {
+  items: {
+    about:
+      "Line-item subtotals don't add up to the sale header total. Usually caused by an item being edited or a modifier subtotal not persisted.",
+    fix: 'Use Auto fix to recalculate item subtotals and create a Balance Audit Adjustment item where a paid sale has no saved item rows.',
+  },
+  payments: {
+    about:
+      "Payments recorded on the sale don't add up to the sale total. Usually caused by a split payment failure or a refund without a linked negative payment.",
+    fix: 'Ask whoever took the money, and compare the card slips. A voucher counts only where one was redeemed. A till’s manager can correct how a sale was paid.',
+  },
+  closure: {
+    about:
+      'The closed cash-up total for the day is different from what reached the cloud. Almost always an offline queue that never flushed, or sales posted after close.',
+    fix: 'Start the offline terminal(s) with the missing queue and let them send it. If a terminal was wiped, reconcile the closure totals against the printed Z-read.',
+  },
+  ledger: {
+    about:
+      'One or more sales for the day were never posted to the General Ledger. Repost them to bring the ledger back in line.',
+  },
+}
+
+interface InvestigationProps {
+  row: DailyBalance
+  kind: CheckKind | null
+  onClose: () => void
+}
+
+/** What makes two figures of a day differ, and how to mend it. */
+export function Investigation({ row, kind, onClose }: InvestigationProps) {
+  return (
+    <Dialog open={kind !== null} onOpenChange={(open) => open || onClose()}>
+      {kind && (
+        <DialogContent className="max-w-3xl">
+          <Opened row={row} check={checksOf(row).find((check) => check.kind === kind)!} />
+        </DialogContent>
+      )}
+    </Dialog>
+  )
+}
+
+function Opened({ row, check }: { row: DailyBalance; check: BalanceCheck }) {
+  const { kind, label, ok } = check
+  const { about, fix } = WORDS[kind]
+  return (
+    <>
+      <DialogHeader>
+        <DialogTitle>{ok ? label : `${label} mismatch`}</DialogTitle>
+        <DialogDescription>{ok ? 'These figures agree. There is nothing to fix.' : about}</DialogDescription>
+      </DialogHeader>
+      <DialogBody className="grid content-start gap-4">
+        <Compared check={check} />
+        {!ok && <Causes row={row} kind={kind} />}
+        {!ok && fix && <Alert title="How to fix">{fix}</Alert>}
+        {/* Where sales are known to be missing, the tills stand among the causes. */}
+        {kind === 'closure' && (ok || row.missing_sales === 0) && (
+          <Section
+            title="Push / Pull from terminals"
+            note="Ask an online terminal to send what waits on it now."
+          >
+            <TerminalPullPanel branchId={row.branch_id} />
+          </Section>
+        )}
+      </DialogBody>
+    </>
+  )
+}
+
+function Compared({ check: { kind, value, against } }: { check: BalanceCheck }) {
+  return (
+    <FactRow
+      className="sm:grid-cols-3 xl:grid-cols-3"
+      facts={[
+        { label: kind === 'ledger' ? 'Left: Cash-Up' : 'Left: Sales', value: money(against) },
+        { label: `Right: ${RIGHT[kind]}`, value: money(value) },
+        { label: 'Variance', value: <strong>{differenceText(against - (value ?? 0))}</strong> },
+      ]}
+    />
+  )
+}
+
+const RIGHT = { items: 'Items', payments: 'Payments', closure: 'Cash-Up', ledger: 'Ledger' }
+
+function Causes({ row, kind }: { row: DailyBalance; kind: CheckKind }) {
+  const { data, error, refetch } = useBalanceIssues(row)
+  if (error && !data) return <LoadError what="The sales behind it" error={error} onRetry={refetch} />
+  if (!data) return <Skeleton className="h-40" />
+  const where = (is: (issue: BalanceIssue) => boolean) => data.filter(is)
+  if (kind === 'closure') return <CashUp row={row} issues={data} />
+  if (kind === 'ledger') return <Ledger row={row} issues={where((issue) => issue.differs_in_books)} />
+  const issues = where((issue) => (kind === 'items' ? issue.differs_in_goods : issue.differs_in_payments))
+  if (issues.length === 0) return <NoneFound />
+  return kind === 'items' ? <Lines row={row} issues={issues} /> : <Payments issues={issues} />
+}
+
+const NoneFound = () => (
+  <p className="text-muted-foreground">
+    No offending rows found at row-level. A variance may be caused by rounding or a header-only correction.
+  </p>
+)

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
-import { TENDER_REPORT } from '../../src/reports/sales/tenderReport'
+import { TENDER_REPORT } from '../../src/reports/sales/tendersByDay'
 import type { ScheduledReport } from '../../src/reports/schedules/scheduledReports'
 import { playFriday } from '../schema/reports/friday'
 import { type Backend, clientFor, newPerson, newTenant, startTestBackend, type Tenant } from '../testing'

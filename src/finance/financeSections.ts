@@ -12,7 +12,7 @@ export interface FinanceSection {
 /** In the order of their tabs. */
 export const FINANCE_SECTIONS: readonly FinanceSection[] = [
   { sub: 'coa', label: 'Chart of Accounts', load: () => import('./books/ChartOfAccounts') },
-  { sub: 'journals', label: 'Journals', load: () => import('./journals/Journals') },
+  { sub: 'journals', label: 'Journals', load: () => import('./journals/JournalList') },
   { sub: 'reports', label: 'Reports', load: () => import('./statements/FinancialReportsPage') },
   { sub: 'banking', label: 'Banking', load: () => import('./banking/BankingPanel') },
   { sub: 'expenses', label: 'Expenses', load: () => import('./expenses/ExpenseClaimsPanel') },
@@ -40,7 +40,7 @@ export const FINANCE_SECTIONS: readonly FinanceSection[] = [
   { sub: 'recurring', label: 'Recurring', load: () => import('./journals/RecurringJournals') },
   { sub: 'periods', label: 'Periods', load: () => import('./periods/FiscalPeriodsPanel') },
   { sub: 'classes', label: 'Classes & Projects', load: () => import('./books/ClassesAndProjects') },
-  { sub: 'fx', label: 'FX Rates', load: () => import('./books/ExchangeRates') },
+  { sub: 'fx', label: 'FX Rates', load: () => import('./books/ExchangeRateList') },
   {
     sub: 'tie-out',
     label: 'GL ↔ POS Tie-Out',

@@ -51,21 +51,21 @@ export const HR_SECTIONS: readonly HrSection[] = [
     words: 'personnel staff',
     icon: Users,
     rights: ['manage_staff', 'pay_staff'],
-    load: () => import('./employees/Employees'),
+    load: () => import('./employees/EmployeeList'),
   },
   {
     hr: 'leave-requests',
     label: 'Leave Requests',
     icon: CalendarCheck,
     rights: ['manage_staff'],
-    load: () => import('./leave/LeaveRequests'),
+    load: () => import('./leave/LeaveRequestList'),
   },
   {
     hr: 'leave-balances',
     label: 'Leave Balances',
     icon: CalendarClock,
     rights: ['manage_staff'],
-    load: () => import('./leave/LeaveBalances'),
+    load: () => import('./leave/LeaveBalanceList'),
   },
   {
     hr: 'leave-types',
@@ -73,7 +73,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
     icon: CalendarHeart,
     rights: ['manage_staff'],
     unscoped: true,
-    load: () => import('./leave/LeaveTypes'),
+    load: () => import('./leave/LeaveTypeList'),
   },
   {
     hr: 'timesheets',
@@ -81,7 +81,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
     words: 'hours',
     icon: Clock,
     rights: ['manage_staff'],
-    load: () => import('./hours/Timesheets'),
+    load: () => import('./hours/TimesheetList'),
   },
   {
     hr: 'holidays',
@@ -97,7 +97,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
     words: 'payroll wages salary payslips',
     icon: Wallet,
     rights: ['pay_staff'],
-    load: () => import('./payroll/PayRuns'),
+    load: () => import('./payroll/PayRunList'),
   },
   {
     hr: 'recurring',
@@ -106,7 +106,7 @@ export const HR_SECTIONS: readonly HrSection[] = [
     icon: Repeat,
     rights: ['pay_staff'],
     unscoped: true,
-    load: () => import('./payroll/RecurringItems'),
+    load: () => import('./payroll/RecurringItemList'),
   },
   {
     hr: 'statutory',

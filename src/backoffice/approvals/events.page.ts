@@ -6,5 +6,5 @@ export default officePage({
   title: 'Events',
   icon: Activity,
   portals: ['admin'],
-  load: () => import('./EventStream'),
+  load: () => import('./EventFeed'),
 })

@@ -2,7 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useCallback, useRef, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import type { Row } from '@/core/writes'
-import { OnlineOrdering } from '@/online/app/OnlineOrdering'
+import { OnlineOrderingForm } from '@/online/app/OnlineOrderingForm'
 import { Field } from '@/ui/Field'
 import { FormField } from '@/ui/Form'
 import { NumberField } from '@/ui/NumberField'
@@ -78,7 +78,7 @@ export function BranchForm({ branch, readOnly }: BranchFormProps) {
         }
         instead={
           tab === 'online' ? (
-            <OnlineOrdering branchId={branch.id} readOnly={readOnly} guard={orderingGuard} />
+            <OnlineOrderingForm branchId={branch.id} readOnly={readOnly} guard={orderingGuard} />
           ) : (
             tab === 'sandbox' && (
               <BranchSandboxToggle

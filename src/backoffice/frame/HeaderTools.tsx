@@ -12,8 +12,8 @@ import { NotificationBell } from '../notifications/NotificationBell'
 import { PortalSwitcher } from '../portal-switcher/PortalSwitcher'
 import { SandboxHeaderControl } from '../sandbox/SandboxHeaderControl'
 import { SmsBalanceChip } from '../sandbox/SmsBalanceChip'
-import { GlobalSearch } from '../search/GlobalSearch'
 import { ProfileMenu } from '../search/ProfileMenu'
+import { SearchBox } from '../search/SearchBox'
 import { OnlineOrderingLink } from './OnlineOrderingLink'
 
 const ROLE_BADGES: Record<string, BadgeVariant> = {
@@ -33,7 +33,7 @@ export function HeaderTools() {
   const isOperator = isOperatorRole(userRole)
   return (
     <div data-header-tools className="flex shrink-0 items-center gap-1.5">
-      <GlobalSearch />
+      <SearchBox />
       <DemoModeSwitch />
       {isOperator && (
         <>

@@ -24,7 +24,7 @@ import {
   updateChecklist,
 } from './checklist'
 import { DemonstrationCard } from './DemonstrationCard'
-import { FirstTill } from './FirstTill'
+import { FirstTillCard } from './FirstTillCard'
 import { StepCard } from './StepCard'
 import { CHECKLIST_KEY, useChecklist } from './useChecklist'
 
@@ -114,7 +114,7 @@ export default function OnboardingPage() {
           </p>
         </Card>
         {user && checklist.data?.tenant_id && (
-          <FirstTill tenantId={checklist.data.tenant_id} userId={user.id} />
+          <FirstTillCard tenantId={checklist.data.tenant_id} userId={user.id} />
         )}
         <DemonstrationCard />
         <ul className="grid gap-2">

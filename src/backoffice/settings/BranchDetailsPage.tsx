@@ -1,5 +1,5 @@
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { OnlineOrdering } from '@/online/app/OnlineOrdering'
+import { OnlineOrderingForm } from '@/online/app/OnlineOrderingForm'
 import { isVatRegistered } from '@/printing/receiptBusiness'
 import { Alert } from '@/ui/Alert'
 import { type Fact, Facts } from '@/ui/Facts'
@@ -138,7 +138,7 @@ function BranchDetails({ branch, company }: BranchWithCompany) {
           </FormSection>
         ))}
       </RecordBody>
-      <OnlineOrdering branchId={branch.id} readOnly="said" />
+      <OnlineOrderingForm branchId={branch.id} readOnly="said" />
     </>
   )
 }

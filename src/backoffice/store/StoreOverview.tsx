@@ -21,7 +21,7 @@ import { useCanOpen, useTabLink, useTabOpener } from '../navigation/useNavigatio
 import { OnboardingChecklistWidget } from '../onboarding/OnboardingChecklistWidget'
 import { ActionItems } from './ActionItems'
 import { type BranchFigures, hoursOf, peakHour, readBranchFigures } from './branchFigures'
-import { DesktopDownloads } from './DesktopDownloads'
+import { DownloadSection } from './DownloadSection'
 import { TodayFigures } from './TodayFigures'
 import { TopSellers } from './TopSellers'
 
@@ -67,7 +67,7 @@ export function StoreOverview() {
       <DeviceJournal />
       {branchId && <CashUpHistory branchId={branchId} />}
       {tenantId && branchId && <StoreInfrastructure tenantId={tenantId} branchId={branchId} />}
-      <DesktopDownloads />
+      <DownloadSection />
     </Overview>
   )
 }

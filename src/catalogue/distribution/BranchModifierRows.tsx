@@ -15,7 +15,7 @@ import {
   type ModifierItem,
   switchGroup,
 } from './branchModifiers'
-import type { ListedStore } from './StoreListings'
+import type { ListedStore } from './ListingsOfProduct'
 
 interface BranchModifierRowsProps {
   branch: ListedStore

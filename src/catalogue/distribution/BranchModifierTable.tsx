@@ -15,7 +15,7 @@ import {
   resetItem,
   saveBranchModifiers,
 } from './branchModifiers'
-import type { ListedStore } from './StoreListings'
+import type { ListedStore } from './ListingsOfProduct'
 import { UnsavedBar } from './UnsavedBar'
 
 const REFRESHED = ['branch_modifier_items']

@@ -9,7 +9,7 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { notify } from '@/ui/toast'
-import type { ListedStore } from './StoreListings'
+import type { ListedStore } from './ListingsOfProduct'
 import type { Listing } from './storeListings'
 
 interface BulkChangesProps {

@@ -13,7 +13,7 @@ import { SearchSelect } from '@/ui/SearchSelect'
 import { Skeleton } from '@/ui/Skeleton'
 import { useMediaQuery } from '@/ui/useMediaQuery'
 import { ForDistributors } from './ForDistributors'
-import { StoreListings } from './StoreListings'
+import { ListingsOfProduct } from './ListingsOfProduct'
 
 export default function ProductDistribution() {
   const { tenantId } = usePortalContext().context
@@ -64,7 +64,7 @@ function Products({ tenantId }: { tenantId: string }) {
       <div className="grid min-w-0 grid-cols-1 gap-x-8 gap-y-3 lg:grid-cols-[20rem_minmax(0,1fr)]">
         <ProductChoice products={onSale} chosen={product?.id} onChoose={(id) => void choose(id)} />
         {product ? (
-          <StoreListings key={product.id} product={product} stores={branches.data} onDirty={setIsDirty} />
+          <ListingsOfProduct key={product.id} product={product} stores={branches.data} onDirty={setIsDirty} />
         ) : (
           <EmptyState title="Select a product to begin." />
         )}

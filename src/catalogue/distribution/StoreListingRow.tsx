@@ -9,7 +9,7 @@ import { Select } from '@/ui/Select'
 import { State } from '@/ui/State'
 import { TableCell, TableRow } from '@/ui/Table'
 import { COLOUR_OPTIONS, DEFAULT_COLOUR, SIZE_OPTIONS } from './buttonLook'
-import type { ListedStore } from './StoreListings'
+import type { ListedStore } from './ListingsOfProduct'
 import type { Listing } from './storeListings'
 
 interface StoreListingRowProps {

@@ -7,5 +7,5 @@ export default officePage({
   icon: Split,
   portals: ['branch', 'customer'],
   words: 'share products branches listing',
-  load: () => import('./StockDistribution'),
+  load: () => import('./StockDistributionPage'),
 })

@@ -18,7 +18,7 @@ import {
   NEW_PRODUCT,
   type NewProductValues,
   newProductSchema,
-} from './productFields'
+} from './productForm'
 import { createProduct, PRODUCT_QUERIES } from './products'
 import { SkuField } from './SkuField'
 

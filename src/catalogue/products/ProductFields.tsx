@@ -14,7 +14,7 @@ import { DepartmentFields } from './DepartmentFields'
 import { MarginFigures } from './MarginFigures'
 import { OptionalSelect } from './OptionalSelect'
 import { ProductImageField } from './ProductImageField'
-import type { NewProductValues, ProductField, StockCardValues } from './productFields'
+import type { NewProductValues, ProductField, StockCardValues } from './productForm'
 import { stationChoices, supplierChoices, useTenantUsesKds } from './productLookups'
 
 /** Either form's: each field is in the schema of the form that shows it. */

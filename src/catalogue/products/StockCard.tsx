@@ -15,7 +15,7 @@ import { notify } from '@/ui/toast'
 import { discardPicture } from '../pictures/productPictures'
 import { ProductBarcodes } from './ProductBarcodes'
 import { PricingFields, type ProductControl, ProductFields } from './ProductFields'
-import { type CardTab, fieldsOfCard, stockCardSchema } from './productFields'
+import { type CardTab, fieldsOfCard, stockCardSchema } from './productForm'
 import {
   type OwnPrice,
   PRODUCT_QUERIES,

@@ -3,7 +3,7 @@ import type { PartialPlace } from '@/core/place'
 import { deleteRow, type Row, readRow, saveRow, updateExpected } from '@/core/writes'
 import { isOwnPrice, listingPrice, resolveRetailPrice } from '@/shared/prices'
 import type { RecordChange } from '@/ui/record/useRecordForm'
-import type { NewProductValues, StockCardValues } from './productFields'
+import type { NewProductValues, StockCardValues } from './productForm'
 
 export type Product = Row<'products'>
 

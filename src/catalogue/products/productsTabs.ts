@@ -18,5 +18,5 @@ export const PRODUCTS_TABS: readonly ProductsTab[] = [
     label: 'Stock',
     load: () => import('../../inventory/stock/StockManagementPanel'),
   },
-  { key: 'photos', label: 'Photos', load: () => import('../pictures/ProductPhotos') },
+  { key: 'photos', label: 'Photos', load: () => import('../pictures/ProductPhotosPage') },
 ]

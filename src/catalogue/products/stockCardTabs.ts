@@ -22,5 +22,5 @@ export const STOCK_CARD_TABS: readonly StockCardTab[] = [
   { key: 'modifiers', label: 'Modifiers', load: () => import('./modifiers/ModifiersCard') },
   { key: 'bundles', label: 'Bundles', load: () => import('./bundles/BundlesCard') },
   { key: 'price-history', label: 'Price History', load: () => import('./history/PriceHistory') },
-  { key: 'stock-history', label: 'Stock History', load: () => import('./history/StockHistory') },
+  { key: 'stock-history', label: 'Stock History', load: () => import('./history/StockHistoryTab') },
 ]

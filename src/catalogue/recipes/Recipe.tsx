@@ -16,10 +16,10 @@ import { State } from '@/ui/State'
 import { AddComponent } from './AddComponent'
 import { CloneRecipe } from './CloneRecipe'
 import { RecipeLines } from './RecipeLines'
-import { VersionHistory } from './RecipeVersions'
 import { type RecipeFigures, recipeCost, recipeFigures } from './recipeCosts'
 import { type BookLine, type RecipeBook, type RecipeProduct, withDraft } from './recipes'
 import { saveVersion } from './recipeVersions'
+import { VersionHistory } from './VersionHistory'
 
 export type EditGuard = Pick<ReturnType<typeof useHqEditGuard>, 'canEdit' | 'guard'>
 

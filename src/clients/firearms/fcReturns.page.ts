@@ -10,5 +10,5 @@ export default officePage({
   words: 'guns police',
   right: 'manage_firearms_register',
   needsBranch: true,
-  load: () => import('./CfrReturns'),
+  load: () => import('./CfrReturnsPanel'),
 })

@@ -18,7 +18,7 @@ import { type BranchToday, readBranchToday } from './branchToday'
 import { CashRegisterSession } from './CashRegisterSession'
 import { DayEndDashboard } from './DayEndDashboard'
 import { dayLabel } from './dayEnds'
-import { LateSales } from './LateSales'
+import { LateSalesList } from './LateSalesList'
 import { ProcedureGuide } from './ProcedureGuide'
 
 /** A table that is paid at the till is gone from here soon after. */
@@ -48,7 +48,7 @@ export default function CashUpHub() {
         general ledger and can only run online. The Windows build can sit offline for days and still close
         shifts locally — they replay safely when the connection returns.
       </DidYouKnowTip>
-      {today.data?.is_manager && <LateSales branchId={branchId} />}
+      {today.data?.is_manager && <LateSalesList branchId={branchId} />}
       <DayEndDashboard
         branchId={branchId}
         tenantId={tenantId}

@@ -3,7 +3,7 @@ import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { RowSource } from '@/ui/dataTable/backendRows'
 import type { TableRow } from '@/ui/dataTable/columns'
 import type { DataFilter } from '@/ui/dataTable/filters'
-import { type AuditedRecord, AuditTrail } from './AuditTrail'
+import { type AuditedRecord, AuditTrailDialog } from './AuditTrailDialog'
 
 interface OperationsHistoryProps<Row> {
   /** "GRV", "Stock Transfer". */
@@ -44,7 +44,7 @@ export function OperationsHistory<Row extends TableRow & { created_at: string }>
         ]}
         empty={{ title: `No completed ${entity.toLowerCase()}s found` }}
       />
-      <AuditTrail record={shown} onClose={() => show(null)} />
+      <AuditTrailDialog record={shown} onClose={() => show(null)} />
     </>
   )
 }

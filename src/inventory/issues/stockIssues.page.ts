@@ -7,5 +7,5 @@ export default officePage({
   icon: PackageMinus,
   portals: ['branch', 'customer'],
   words: 'write off own use staff meal',
-  load: () => import('./StockIssues'),
+  load: () => import('./StockIssuesPage'),
 })

@@ -8,5 +8,5 @@ export default officePage({
   about: 'Sub-branch selling locations (Bar 1, Bar 2, Kitchen Front)',
   portals: ['branch'],
   words: 'bar kitchen store room',
-  load: () => import('./StockPoints'),
+  load: () => import('./StockPointsPage'),
 })

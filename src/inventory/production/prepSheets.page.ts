@@ -9,5 +9,5 @@ export default officePage({
   portals: ['branch'],
   menuOption: 'ops.prep_sheets',
   words: 'preparation kitchen par',
-  load: () => import('./PrepSheets'),
+  load: () => import('./PrepSheetsPage'),
 })

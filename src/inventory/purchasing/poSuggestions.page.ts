@@ -7,5 +7,5 @@ export default officePage({
   icon: ShoppingCart,
   portals: ['customer'],
   words: 'reorder replenish order suggestions',
-  load: () => import('./Suggestions'),
+  load: () => import('./PoSuggestionsPage'),
 })

@@ -7,5 +7,5 @@ export default officePage({
   icon: ShoppingBag,
   portals: ['branch', 'customer'],
   words: 'po order suppliers buy',
-  load: () => import('./PurchaseOrders'),
+  load: () => import('./PurchaseOrdersPage'),
 })

@@ -9,5 +9,5 @@ export default officePage({
   option: 'compliance.firearms',
   needsBranch: true,
   words: 'guns weapons serial units',
-  load: () => import('./UnitRegister'),
+  load: () => import('./UnitRegisterList'),
 })

@@ -8,12 +8,7 @@ import { cn } from '@/ui/cn'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
-import {
-  type InventoryAnalyticsRow,
-  type InventoryScope,
-  loadStockLevels,
-  scopeText,
-} from './inventoryAnalytics'
+import { type InventoryAnalyticsRow, type InventoryScope, loadStockLevels, scopeText } from './stockLevels'
 
 const CARDS = [
   { status: 'no_stock', label: 'Out of Stock', ring: 'border-destructive ring-destructive' },

@@ -8,5 +8,5 @@ export default officePage({
   about: 'Set min/max stock levels per product — auto-suggest POs',
   portals: ['branch'],
   words: 'minimum maximum low stock par',
-  load: () => import('@/inventory/reorder-levels/ReorderLevels'),
+  load: () => import('@/inventory/reorder-levels/ReorderLevelsPage'),
 })

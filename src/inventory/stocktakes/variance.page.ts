@@ -8,5 +8,5 @@ export default officePage({
   about: 'Theoretical vs actual usage — highlight discrepancies',
   portals: ['branch'],
   words: 'shrinkage difference loss theft',
-  load: () => import('@/inventory/stock-reports/StockVariance'),
+  load: () => import('@/inventory/stock-reports/StockVariancePage'),
 })

@@ -5,9 +5,9 @@ import { EmptyState } from '@/ui/EmptyState'
 import { PageHeader } from '@/ui/PageHeader'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { LEADS_AWAY, useAddress } from '@/ui/useAddress'
-import { AppMenu } from './AppMenu'
+import { AppMenuEditor } from './AppMenuEditor'
 import { AppReadiness } from './AppReadiness'
-import { OnlineOrdering } from './OnlineOrdering'
+import { OnlineOrderingForm } from './OnlineOrderingForm'
 
 const SECTIONS = { readiness: 'Readiness', collection: 'Collection times', menu: 'App menu' }
 type SectionKey = keyof typeof SECTIONS
@@ -48,13 +48,13 @@ export default function BranchAppSettings() {
       </Tabs>
       {open === 'readiness' && <AppReadiness tenantId={tenantId} branchId={branchId} />}
       {open === 'collection' && (
-        <OnlineOrdering
+        <OnlineOrderingForm
           branchId={branchId}
           readOnly={readOnly}
           onSaved={() => client.invalidateQueries({ queryKey: ['branch_online_order_settings'] })}
         />
       )}
-      {open === 'menu' && <AppMenu branchId={branchId} readOnly={readOnly} />}
+      {open === 'menu' && <AppMenuEditor branchId={branchId} readOnly={readOnly} />}
     </>
   )
 }

@@ -7,5 +7,5 @@ export default officePage({
   icon: ListOrdered,
   portals: ['branch'],
   words: 'delivery driver collection',
-  load: () => import('./DeliveryOrders'),
+  load: () => import('./DeliveryOrderList'),
 })

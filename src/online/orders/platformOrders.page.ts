@@ -8,5 +8,5 @@ export default officePage({
   portals: ['branch'],
   menuOption: 'ops.delivery_platforms',
   words: 'delivery platforms web orders app orders',
-  load: () => import('./PlatformOrders'),
+  load: () => import('./PlatformOrdersPage'),
 })

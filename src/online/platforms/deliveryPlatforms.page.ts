@@ -8,5 +8,5 @@ export default officePage({
   about: 'Manage Uber Eats and Mr D Food integrations',
   portals: ['admin'],
   words: 'uber eats mr d webhook',
-  load: () => import('./DeliveryPlatforms'),
+  load: () => import('./DeliveryPlatformsPage'),
 })

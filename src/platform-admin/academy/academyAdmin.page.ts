@@ -8,5 +8,5 @@ export default officePage({
   about: 'Manage help articles, guides, and tutorial content',
   portals: ['admin'],
   words: 'help lessons',
-  load: () => import('./AcademyAdmin'),
+  load: () => import('./AcademyAdminPage'),
 })

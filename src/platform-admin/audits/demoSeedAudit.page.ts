@@ -6,5 +6,5 @@ export default officePage({
   title: 'Demo Runs',
   icon: Beaker,
   portals: ['admin'],
-  load: () => import('./DemoRuns'),
+  load: () => import('./DemoRunList'),
 })

@@ -1,5 +1,5 @@
 import { HeartPulse } from 'lucide-react'
-import EventStream from '@/backoffice/approvals/EventStream'
+import EventFeed from '@/backoffice/approvals/EventFeed'
 import { PageHeader } from '@/ui/PageHeader'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { useAddress } from '@/ui/useAddress'
@@ -25,7 +25,7 @@ export default function SystemHealthPage({ embedded = false }) {
           { value: 'performance', label: 'Performance', content: <PerformanceMonitor /> },
           { value: 'cloud-usage', label: 'Cloud Usage', content: <CloudUsageMonitor embedded /> },
           { value: 'errors', label: 'Errors', content: <ErrorLogConsole /> },
-          { value: 'events', label: 'Events', content: <EventStream embedded /> },
+          { value: 'events', label: 'Events', content: <EventFeed embedded /> },
         ]}
       />
     </div>

@@ -1,7 +1,7 @@
 import DemoSystemPanel from '@/backoffice/demo/DemoSystemPanel'
 import { PageHeader } from '@/ui/PageHeader'
 import { TabbedSections } from '@/ui/TabbedSections'
-import DemoRuns from '../audits/DemoRuns'
+import DemoRunList from '../audits/DemoRunList'
 import AiTester from '../tester/AiTester'
 
 export default function DemoHub() {
@@ -11,7 +11,7 @@ export default function DemoHub() {
       <TabbedSections
         tabs={[
           { value: 'demo-data', label: 'Demo Data', content: <DemoSystemPanel embedded /> },
-          { value: 'seed-audit', label: 'Seed Audit', content: <DemoRuns embedded /> },
+          { value: 'seed-audit', label: 'Seed Audit', content: <DemoRunList embedded /> },
           { value: 'ai-tester', label: 'AI Tester', content: <AiTester embedded /> },
         ]}
       />

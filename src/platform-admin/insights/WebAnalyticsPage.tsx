@@ -8,7 +8,7 @@ import { SegmentedToggle } from '@/ui/SegmentedToggle'
 import { Skeleton } from '@/ui/Skeleton'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { useAddress } from '@/ui/useAddress'
-import { TrackingSettings } from './TrackingSettings'
+import { TrackingSettingsForm } from './TrackingSettingsForm'
 import { VISIT_PARTS, type VisitPart } from './visitParts'
 import { ANALYTICS_DAY_RANGES, visitsQuery } from './visits'
 
@@ -35,7 +35,7 @@ export default function WebAnalyticsPage() {
             label,
             content: <Visits days={days} Part={Part} />,
           })),
-          { value: 'settings', label: 'Settings', content: <TrackingSettings /> },
+          { value: 'settings', label: 'Settings', content: <TrackingSettingsForm /> },
         ]}
       />
     </div>

@@ -3,7 +3,7 @@ import { TabbedSections } from '@/ui/TabbedSections'
 import { UpgradeRecommendations } from './UpgradeRecommendations'
 import { UsageSignals } from './UsageSignals'
 
-const DemoInsights = lazy(() => import('./DemoInsights'))
+const DemoInsightList = lazy(() => import('./DemoInsightList'))
 
 export function UpsellEngine() {
   return (
@@ -16,7 +16,7 @@ export function UpsellEngine() {
           label: 'Demo Insights',
           content: (
             <Suspense fallback={<p>Loading...</p>}>
-              <DemoInsights />
+              <DemoInsightList />
             </Suspense>
           ),
         },

@@ -8,6 +8,6 @@ export default officePage({
   portals: ['branch'],
   needsBranch: true,
   words: 'till buttons tiles',
-  load: () => import('./PosLayout'),
+  load: () => import('./PosLayoutDesigner'),
   props: ({ branchId = '' }) => ({ branchId }),
 })

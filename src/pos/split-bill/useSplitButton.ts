@@ -3,7 +3,7 @@ import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
 import type { TrackingModes } from '../lines/trackedLines'
 import type { OrderActionCallbacks } from '../order/orderActions'
 import { useTill } from '../till/useTill'
-import { requestSplit } from './splitBill'
+import { requestSplit } from './requestSplit'
 
 /** The order panel's "Split": the same function for each line that is rung up. */
 export function useSplitButton(modes: TrackingModes): Pick<OrderActionCallbacks, 'onSplit'> {

@@ -3,7 +3,7 @@ import { goodsBeforeDiscount } from '../cart/totals'
 import { OutsideOrders } from '../external-orders/OutsideOrders'
 import { HeldOrdersDialog } from '../held/HeldOrdersDialog'
 import { holdCurrentOrder, recallOrder, removeHeldOrder } from '../held/heldOrderActions'
-import { Courses } from '../kitchen/Courses'
+import { CourseFiring } from '../kitchen/CourseFiring'
 import { QuantityDialog } from '../lines/QuantityDialog'
 import { PatronLookupDialog } from '../patrons/PatronLookupDialog'
 import { selectPatronWithPriceLevel } from '../patrons/selectPatron'
@@ -30,7 +30,7 @@ export function SaleDialogs() {
       <Payment />
       <Discount />
       <HeldOrders />
-      <Courses />
+      <CourseFiring />
       <SplitBill />
       <Quantity />
       <PatronLookup />

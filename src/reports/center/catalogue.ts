@@ -68,7 +68,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     description:
       'Top-line totals for the period — sales, cash, card, voids, refunds, discounts, VAT and orders.',
     category: 'sales',
-    load: () => import('../sales/MonthlyOverview'),
+    load: () => import('../sales/MonthlyOverviewReport'),
   },
   {
     id: 'sales-summary',
@@ -104,7 +104,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Payment Method Mix',
     description: 'Cash, card, Zapper, Yoco, account and voucher split.',
     category: 'sales',
-    load: () => import('../sales/PaymentMix'),
+    load: () => import('../sales/PaymentMixReport'),
   },
   {
     id: 'tender-report',
@@ -133,7 +133,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Discounts, Voids & Refunds',
     description: 'Audit trail of every reduction event with reasons.',
     category: 'sales',
-    load: () => import('../sales/Reductions'),
+    load: () => import('../sales/ReductionsReport'),
   },
   {
     id: 'cogs-gp',
@@ -161,14 +161,14 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Stock Movements',
     description: 'Receipts, transfers, issues, wastage and adjustments.',
     category: 'inventory',
-    load: () => import('../stock/StockMovements'),
+    load: () => import('../stock/StockMovementsReport'),
   },
   {
     id: 'slow-dead-stock',
     name: 'Slow & Dead Stock',
     description: 'Products with no movement in N days — frees up working capital.',
     category: 'inventory',
-    load: () => import('../stock/SlowStock'),
+    load: () => import('../stock/SlowStockReport'),
   },
   {
     id: 'wastage',
@@ -232,7 +232,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Customer Insights',
     description: 'Loyalty members, frequency and lifetime value.',
     category: 'customers',
-    load: () => import('../customers/CustomerInsights'),
+    load: () => import('../customers/CustomerInsightsReport'),
   },
   {
     id: 'daily-cashup',
@@ -390,7 +390,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Audit Trail',
     description: 'Every system action: who did what, when and where.',
     category: 'compliance',
-    load: () => import('../control/AuditTrail'),
+    load: () => import('../control/AuditTrailReport'),
   },
   {
     id: 'manager-overrides',
@@ -404,7 +404,7 @@ export const REPORT_CATALOGUE: readonly ReportDefinition[] = [
     name: 'Price Change History',
     description: 'Audit of product price, cost and sale-price changes.',
     category: 'compliance',
-    load: () => import('../control/PriceChanges'),
+    load: () => import('../control/PriceChangesReport'),
   },
   {
     id: 'cross-branch-pl',

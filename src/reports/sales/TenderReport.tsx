@@ -9,7 +9,7 @@ import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@
 import { askReport } from '../report/askReport'
 import { ReportScreen } from '../report/ReportScreen'
 import type { ReportReply, ReportScope } from '../report/report'
-import { TENDER_REPORT, type TenderDay } from './tenderReport'
+import { TENDER_REPORT, type TenderDay } from './tendersByDay'
 
 /** As many payments as the backend sends of a day. */
 const MOST_LEGS = 2000

@@ -1,8 +1,8 @@
 import { useParams, useSearchParams } from 'react-router'
-import { RemoteCount } from './RemoteCount'
+import { RemoteCountScreen } from './RemoteCountScreen'
 
 export default function RemoteCountPage() {
   const { token = '' } = useParams()
   const [query] = useSearchParams()
-  return <RemoteCount key={token} token={token} pin={query.get('pin') ?? ''} />
+  return <RemoteCountScreen key={token} token={token} pin={query.get('pin') ?? ''} />
 }

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
-import { RemoteCount, type RemoteCountProps } from '../count/RemoteCount'
+import { type RemoteCountProps, RemoteCountScreen } from '../count/RemoteCountScreen'
 import './join.css'
 import { JoinPage, type JoinPageProps } from './JoinPage'
 import { VoucherPage, type VoucherPageProps } from './VoucherPage'
@@ -9,4 +9,4 @@ const show = (page: ReactNode) => createRoot(document.getElementById('root')!).r
 
 export const showJoinPage = (props: JoinPageProps) => show(<JoinPage {...props} />)
 export const showVoucher = (props: VoucherPageProps) => show(<VoucherPage {...props} />)
-export const showCount = (props: RemoteCountProps) => show(<RemoteCount {...props} />)
+export const showCount = (props: RemoteCountProps) => show(<RemoteCountScreen {...props} />)

@@ -4,7 +4,7 @@ import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
-import { StaffClock } from './StaffClock'
+import { StaffClockForm } from './StaffClockForm'
 
 interface QuickActionsProps {
   open: boolean
@@ -26,7 +26,7 @@ export default function QuickActionsDialog({ open, onOpenChange, isSignedIn = fa
           <DialogTitle>{isSignedIn ? 'Clock In / Out' : 'Quick Actions'}</DialogTitle>
         </DialogHeader>
         <DialogBody>
-          {isSignedIn ? <StaffClock /> : <Tabbed onLeave={() => onOpenChange(false)} />}
+          {isSignedIn ? <StaffClockForm /> : <Tabbed onLeave={() => onOpenChange(false)} />}
         </DialogBody>
       </DialogContent>
     </Dialog>
@@ -58,7 +58,7 @@ function Tabbed({ onLeave }: { onLeave: () => void }) {
         </TabsTrigger>
       </TabsList>
       <TabsContent value="clock">
-        <StaffClock />
+        <StaffClockForm />
       </TabsContent>
       <TabsContent value="cash-up">
         <AfterSignIn onSignIn={signIn}>

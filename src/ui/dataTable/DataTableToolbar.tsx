@@ -4,7 +4,7 @@ import { count as counted } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { FilterChips, FilterSheet, type FiltersProps } from '@/ui/dataTable/Filters'
+import { FilterChips, FilterSheet, type FiltersProps } from '@/ui/dataTable/FilterChips'
 import { Input } from '@/ui/Input'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 

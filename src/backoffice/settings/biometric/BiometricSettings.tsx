@@ -8,7 +8,7 @@ import { Button } from '@/ui/Button'
 import { PageHeader } from '@/ui/PageHeader'
 import { RecordBody } from '@/ui/record/RecordBody'
 import { useSave } from '@/ui/record/useSave'
-import { WaysIn } from './WaysIn'
+import { WaysInList } from './WaysInList'
 import { enrolFace, hasCamera, readFaces, readPasskeys } from './waysIn'
 
 // It brings 8 MB along.
@@ -45,7 +45,7 @@ function OfPerson({ userId, email, mayUseFace }: OfPersonProps) {
     <>
       <PageHeader title="Biometric Sign-in" />
       <RecordBody>
-        <WaysIn
+        <WaysInList
           title="Face ID / Windows Hello / Android Face Unlock"
           note="Uses your device's built-in secure authenticator (FIDO2 / WebAuthn). Biometric data never leaves your device."
           action={
@@ -63,7 +63,7 @@ function OfPerson({ userId, email, mayUseFace }: OfPersonProps) {
           read={readPasskeys}
           empty="No devices enrolled."
         />
-        <WaysIn
+        <WaysInList
           title="Face Recognition (Camera)"
           note="Capture your face via the camera. Only a mathematical template is stored — never a photo. Works on terminals without Face ID. Your face opens only the browser in which you enrol it, until you change your password."
           action={

@@ -1,0 +1,177 @@
+import { useQuery } from '@tanstack/react-query'
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import { day, money } from '@/shared/officeText'
+import { sastDateString } from '@/shared/tradingDay'
+import { Alert } from '@/ui/Alert'
+import { Button } from '@/ui/Button'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { FormDialog } from '@/ui/record/FormDialog'
+import { RecordDialog } from '@/ui/record/OpenedRecord'
+import { useOpenRecord } from '@/ui/record/useOpenRecord'
+import { State } from '@/ui/State'
+import type { HrProps } from '../hrSections'
+import { usePayrollScope } from '../PayrollScopeProvider'
+import { BankFileDialog } from './BankFileDialog'
+import { NewPayRun } from './NewPayRun'
+import { PayRunDetails } from './PayRunDetails'
+import { hasTaxYear, isLate, type PayRun, payRunsOf, readPayRun, statusText, stepsOf } from './payRuns'
+import { taxYearOf, taxYearText } from './taxYear'
+import { usePayRunSteps } from './usePayRunSteps'
+
+const COLUMNS: DataColumn<PayRun>[] = [
+  { key: 'run_number', header: 'Run #', width: 150, searchable: true },
+  {
+    key: 'description',
+    header: 'Description',
+    searchable: true,
+    hideOnPhone: 'entirely',
+    cell: ({ description }) => description || '—',
+  },
+  {
+    key: 'pay_date',
+    header: 'Pay Date',
+    width: 120,
+    hideOnPhone: true,
+    value: ({ period }) => period?.pay_date,
+    cell: ({ period }) => day(period?.pay_date),
+  },
+  {
+    key: 'status',
+    header: 'Status',
+    width: 120,
+    hideOnPhone: true,
+    value: statusText,
+    cell: (run) => <State needs={isLate(run) ? 'now' : undefined}>{statusText(run)}</State>,
+  },
+  {
+    key: 'total_gross',
+    header: 'Gross',
+    width: 135,
+    numeric: true,
+    hideOnPhone: 'entirely',
+    cell: ({ total_gross }) => money(total_gross),
+  },
+  {
+    key: 'total_paye',
+    header: 'PAYE',
+    width: 115,
+    numeric: true,
+    hideOnPhone: 'entirely',
+    cell: ({ total_paye }) => money(total_paye),
+  },
+  {
+    key: 'total_uif_ee',
+    header: 'UIF (EE)',
+    width: 105,
+    numeric: true,
+    hideOnPhone: 'entirely',
+    cell: ({ total_uif_ee }) => money(total_uif_ee),
+  },
+  {
+    key: 'total_net',
+    header: 'Net',
+    width: 135,
+    numeric: true,
+    cell: ({ total_net }) => money(total_net),
+  },
+]
+
+/** The pay runs of a store or of head office, from the first draft to the payment. */
+export default function PayRunList({ tenantId, branchId }: HrProps) {
+  const { label } = usePayrollScope()
+  const { data: runs, error, refetch } = useQuery(payRunsOf(tenantId, branchId))
+  const { open } = useOpenRecord()
+  const [isCreating, setCreating] = useState(false)
+  const [banked, toBank] = useState<PayRun | null>(null)
+  const steps = usePayRunSteps()
+
+  return (
+    <>
+      <TaxTables />
+      <DataTable
+        label="Pay Runs"
+        fill
+        rows={runs}
+        error={error}
+        onRetry={refetch}
+        columns={COLUMNS}
+        filters={[{ key: 'status', label: 'Status', kind: 'choice' }]}
+        onRowClick={({ id }) => open(id)}
+        rowMenu={(run) => {
+          const { isNew, hasPayslips, process, post, cancel } = stepsOf(run)
+          const disabled = steps.isBusy(run)
+          return [
+            process && {
+              label: isNew ? 'Process' : 'Process Again',
+              disabled,
+              // Who was left out and why is read there.
+              onSelect: () => steps.process(run, { onSuccess: () => open(run.id) }),
+            },
+            hasPayslips && { label: 'Payslips', onSelect: () => open(run.id) },
+            hasPayslips && { label: 'EFT…', disabled, onSelect: () => toBank(run) },
+            hasPayslips && {
+              label: post ? 'Post to GL' : 'Posted',
+              disabled: disabled || !post,
+              onSelect: () => steps.post(run),
+            },
+            cancel && {
+              label: 'Cancel Run…',
+              destructive: true,
+              disabled,
+              onSelect: () => steps.cancel(run),
+            },
+          ]
+        }}
+        empty={{ title: 'No pay runs yet', description: `Create one to pay the people of ${label}.` }}
+        toolbar={
+          <Button size="sm" onClick={() => setCreating(true)}>
+            <Plus />
+            New Pay Run
+          </Button>
+        }
+      />
+      <RecordDialog
+        name="pay run"
+        queryKey={['hr_pay_runs', tenantId]}
+        read={readPayRun}
+        className="sm:max-w-5xl"
+      >
+        {(run) => run && <PayRunDetails run={run} steps={steps} onBankFile={toBank} />}
+      </RecordDialog>
+      <FormDialog
+        open={isCreating}
+        onClose={() => setCreating(false)}
+        onSaved={(id) => {
+          setCreating(false)
+          open(id)
+        }}
+      >
+        <NewPayRun tenantId={tenantId} branchId={branchId} runs={runs ?? []} />
+      </FormDialog>
+      <BankFileDialog run={banked} onClose={() => toBank(null)} />
+    </>
+  )
+}
+
+/** The year whose tables are in use. They change each March. */
+function TaxTables() {
+  const year = taxYearOf(sastDateString())
+  const { data: isThere } = useQuery(hasTaxYear(year))
+  if (isThere === false) {
+    return (
+      <Alert
+        variant="warning"
+        title={`The SARS tables of ${taxYearText(year)} are missing`}
+        className="shrink-0"
+      >
+        Runs whose period ends in this tax year can’t be processed until the operator has added them.
+      </Alert>
+    )
+  }
+  return (
+    <p className="shrink-0 text-muted-foreground text-xs">
+      PAYE, UIF and SDL are worked out by the SARS tables of {taxYearText(year)}.
+    </p>
+  )
+}

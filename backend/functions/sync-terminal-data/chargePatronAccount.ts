@@ -17,7 +17,6 @@ const DEBTOR = 'fc:'
 
 /** A refusal over the limit also has `balance` and `creditLimit`. */
 export default terminalAction({
-  openToStaff: true,
   fields: z.object({
     accountId: z.union([z.uuid(), z.templateLiteral([DEBTOR, z.uuid()])]),
     amount: z.number().positive(),

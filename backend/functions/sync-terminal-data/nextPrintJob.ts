@@ -6,7 +6,6 @@ import { callTills, failStaleJobs, takePrintJob, tellJobsChanged } from './print
 
 /** Notes how the page's jobs ended, and gives it the next one that is due on any of these printers. */
 export default terminalAction({
-  openToStaff: true,
   fields: z.object({
     pageId: z.uuid(),
     printerIds: z.array(z.uuid()),

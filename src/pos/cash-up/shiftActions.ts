@@ -1,4 +1,5 @@
 import type { OrderActionCallbacks } from '../order/orderActions'
+import { openShiftReport } from '../reports/openReports'
 import type { Till } from '../till/till'
 import { hasTillPermission } from '../till/tillRights'
 import { startCashUp } from './cashUp'
@@ -10,7 +11,7 @@ export function shiftActions(till: Till): OrderActionCallbacks {
     onCashUp: mayCount ? () => void startCashUp(till) : undefined,
     onCloseShift: mayCount ? () => void startCashUp(till, { closesShift: true }) : undefined,
     onShiftReport: hasTillPermission(till, 'print_waiter_report')
-      ? () => void till.ask('shiftReport')
+      ? () => void openShiftReport(till)
       : undefined,
     onWaiterCashUp: () => void till.ask('waiterCashUp'),
   }

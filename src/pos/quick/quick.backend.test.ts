@@ -4,6 +4,7 @@ import { downloadReceiptAsText, printReceipt } from '@/printing/receipts/printRe
 import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'
 import { type Backend, startTestBackend, type Tenant } from '../../../backend/testing'
+import { openSalesReports, openShiftReport } from '../reports/openReports'
 import { tillOf } from '../till/testTill'
 import { requestDrawerOpen } from './cashDrawer'
 import { printProformaBill } from './proformaBill'
@@ -60,6 +61,40 @@ it('opens the drawer for a cashier with a manager’s PIN alone, and writes down
   await ask(approver)
   const opening = { action: 'till_opened', method: 'manager_pin', by: manager.id }
   await vi.waitFor(async () => expect(await audited()).toEqual([opening]), PATIENCE)
+})
+
+it('shows what the branch takes to who holds the right alone, and to nobody at a locked till', async () => {
+  const pos = opened()
+  const { cashier, branch_manager: manager } = tenant.people
+  for (const [open, dialog] of [
+    [openSalesReports, 'salesReports'],
+    [openShiftReport, 'shiftReport'],
+  ] as const) {
+    const read = async () => {
+      const opening = open(pos)
+      await vi.waitFor(() => {
+        const { managerOverride, [dialog]: report } = pos.read().dialogs
+        expect(managerOverride ?? report).toBeDefined()
+      }, PATIENCE)
+      const isShown = pos.read().dialogs[dialog] !== undefined
+      pos.close(isShown ? dialog : 'managerOverride')
+      await opening
+      return isShown
+    }
+    const standing = (person: typeof cashier | null, launcherOverlayOpen = false) =>
+      pos.change('staff', {
+        activeWaiter: person && { id: person.id, full_name: person.fullName },
+        launcherOverlayOpen,
+      })
+    standing(cashier)
+    expect(await read()).toBe(false)
+    standing(null)
+    expect(await read()).toBe(false)
+    standing(manager)
+    expect(await read()).toBe(true)
+    standing(manager, true)
+    expect(await read()).toBe(false)
+  }
 })
 
 it('gives the bill as a file when no printer takes it', async () => {

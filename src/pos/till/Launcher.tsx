@@ -26,7 +26,11 @@ export function StartLauncher() {
           const { requestDrawerOpen } = await import('../quick/cashDrawer')
           await requestDrawerOpen(till, 'waiter_login_more')
         }}
-        onReports={session?.branch_id ? () => void till.ask('salesReports') : undefined}
+        onReports={
+          session?.branch_id
+            ? async () => (await import('../reports/openReports')).openSalesReports(till)
+            : undefined
+        }
         onReprint={session?.branch_id ? () => void till.ask('reprint') : undefined}
         onCashUp={
           session?.branch_id ? async () => (await import('../cash-up/cashUp')).startCashUp(till) : undefined
@@ -56,7 +60,6 @@ export function LauncherOverlay() {
         branchId={session.branch_id}
         place={place}
         onLogin={(staff) => signInAtTill(till, staff)}
-        onReports={() => void till.ask('salesReports')}
         onReprint={() => void till.ask('reprint')}
         onReceiveGoods={isOnline ? () => void till.ask('receiveGoods') : undefined}
         onQzSetup={() => void till.ask('qzSetup')}

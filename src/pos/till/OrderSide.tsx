@@ -12,6 +12,7 @@ import { OrderPanel } from '../order/OrderPanel'
 import { addByBarcode } from '../quick/addByBarcode'
 import { requestDrawerOpen } from '../quick/cashDrawer'
 import { printProformaBill } from '../quick/proformaBill'
+import { openSalesReports } from '../reports/openReports'
 import { useSplitButton } from '../split-bill/useSplitButton'
 import { changeQuantity, retypeQuantity } from './addLine'
 import {
@@ -95,7 +96,7 @@ function useOrderActions(modes: TrackingModes, mayPrintBill: boolean) {
       onPayFromDrawer: till.read().place.session?.terminal_id
         ? () => void till.ask('payFromDrawer')
         : undefined,
-      onReports: mayReadReports(till) ? () => void till.ask('salesReports') : undefined,
+      onReports: mayReadReports(till) ? () => void openSalesReports(till) : undefined,
       onHistoricalDayCapture: () => void till.ask('pastDay'),
       onRefund: hasTillPermission(till, 'return_item') ? () => void till.ask('refund') : undefined,
       onDiscount: hasTillPermission(till, 'discount_invoice') ? () => void till.ask('discount') : undefined,

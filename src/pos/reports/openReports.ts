@@ -1,0 +1,19 @@
+import type { Till } from '../till/till'
+import { allowAtLauncher, staffHolds } from '../till/tillRights'
+
+/** What the branch takes is nobody's business who has no right to it, though anybody may stand at its till. */
+const MANAGER = {
+  title: 'Open Reports',
+  description: 'They show what this branch takes. Enter the PIN of somebody who may see that.',
+}
+
+export async function openSalesReports(till: Till): Promise<void> {
+  const { activeWaiter, launcherOverlayOpen } = till.read().staff
+  const mayPrintOwn =
+    activeWaiter && !launcherOverlayOpen && (await staffHolds(till, activeWaiter.id, 'print_waiter_report'))
+  if (mayPrintOwn || (await allowAtLauncher(till, 'view_analytics', MANAGER))) void till.ask('salesReports')
+}
+
+export async function openShiftReport(till: Till): Promise<void> {
+  if (await allowAtLauncher(till, 'print_waiter_report', MANAGER)) void till.ask('shiftReport')
+}

@@ -94,7 +94,11 @@ test('a stranger opens a company and prints his first receipt, by the pages alon
   await expect.poll(() => receipts).toEqual([expect.stringMatching(/PADSTAL.*Gemsbok pie.*R 45\.50/s)])
   // Nobody is registered for VAT on his first day.
   expect(receipts[0]).not.toMatch(/VAT|TAX/)
-  // Back to what is left to set up.
+  // Back to what is left to set up: nobody is signed in on a till, and no other page of the office opens from it.
+  await page.getByRole('button', { name: 'Back to Setup' }).click()
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Password').fill('koeksister')
+  await page.keyboard.press('Enter')
   await expect(page.getByText('2/6 complete')).toBeVisible()
   expect(await messagesTo(backend, phone)).toHaveLength(1)
   expect(await messagesTo(backend, email)).toHaveLength(1)

@@ -47,6 +47,7 @@ const FLOORS: Record<string, readonly string[]> = {
     'backoffice/approvals/approvals',
     'backoffice/navigation',
     'backoffice/onboarding/checklist',
+    'backoffice/onboarding/whoSetsUp',
     'backoffice/permissions',
     'backoffice/place',
     'backoffice/tabs',

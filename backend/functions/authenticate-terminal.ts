@@ -12,7 +12,9 @@ interface KnownTerminal {
   customer_id: string
   kind: TerminalKind
   is_active: boolean
-  password_hash: string
+  password_hash: string | null
+  /** Of the password that this device alone has. */
+  device_hash: string | null
 }
 
 const signIn = z.object({
@@ -30,7 +32,7 @@ export default serverFunction({
   input: signIn,
   async run(call) {
     const { sql, input } = call
-    const { password_hash: _, is_active, ...terminal } = await identify(call)
+    const { password_hash: _, device_hash: __, is_active, ...terminal } = await identify(call)
     if (!is_active) {
       // The device keeps this text until somebody signs in on it, so it holds on the day after too.
       const error =
@@ -59,15 +61,19 @@ async function identify(call: FunctionCall<z.infer<typeof signIn>>): Promise<Kno
     throw new Refusal(`Too many wrong passwords. Please try again in ${wait}.`, { code: 'TOO_MANY_ATTEMPTS' })
   }
   const { rows } = await sql.query<KnownTerminal>(
-    `select t.id, t.terminal_code, t.branch_id, b.customer_id, internal.terminal_kind(t) as kind, t.is_active, c.password_hash
+    `select t.id, t.terminal_code, t.branch_id, b.customer_id, internal.terminal_kind(t) as kind, t.is_active,
+       c.password_hash, d.password_hash as device_hash
      from terminals t
      join branches b on b.id = t.branch_id
-     join internal.terminal_credentials c on c.terminal_id = t.id
+     left join internal.terminal_credentials c on c.terminal_id = t.id
+     left join internal.device_credentials d on d.terminal_id = t.id and d.device_id = $2
      where t.username = $1`,
-    [username],
+    [username, call.input.device_id],
   )
   const terminal = rows[0]
-  if (!(await passwordMatches(password, terminal?.password_hash ?? null)) || !terminal) {
+  const isDevices = Boolean(terminal?.device_hash) && (await passwordMatches(password, terminal!.device_hash))
+  const isRight = isDevices || (await passwordMatches(password, terminal?.password_hash ?? null))
+  if (!terminal || !isRight) {
     await countFailure(sql, [...byName, ...byAddress])
     await keep()
     throw new Refusal('The terminal username or password is wrong.', { code: 'WRONG_CREDENTIALS' })

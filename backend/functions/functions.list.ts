@@ -52,6 +52,7 @@ export interface ServerFunctions {
   'ingest-sync-bundle': typeof import('./ingest-sync-bundle').default
   'integration-pair': typeof import('./integration-pair').default
   'invite-staff': typeof import('./invite-staff').default
+  'launch-terminal': typeof import('./launch-terminal').default
   'log-error': typeof import('./log-error').default
   'log-login-attempt': typeof import('./log-login-attempt').default
   'manage-day-end': typeof import('./manage-day-end').default
@@ -82,8 +83,8 @@ export interface ServerFunctions {
   'register-passkey': typeof import('./register-passkey').default
   'resend-invite': typeof import('./resend-invite').default
   'reset-terminal-password': typeof import('./reset-terminal-password').default
-  'run-qa-suite': typeof import('./run-qa-suite').default
   'restore-system-backup': typeof import('./restore-system-backup').default
+  'run-qa-suite': typeof import('./run-qa-suite').default
   'run-report-schedules': typeof import('./run-report-schedules').default
   'run-robot-test': typeof import('./run-robot-test').default
   'run-trial-drip-emails': typeof import('./run-trial-drip-emails').default

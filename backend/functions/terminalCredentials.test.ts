@@ -52,6 +52,22 @@ it('gives a new terminal credentials that a till signs in with', async () => {
   })
 })
 
+it('lets a manager open a terminal on the device before them, and on no other, without ending its password', async () => {
+  const { branch_manager: manager, cashier } = tenant.people
+  const own = (await reset()).terminal!
+  const launch = (person?: Person) =>
+    ask('launch-terminal', { terminalId: tenant.terminalId, deviceId: 'counter' }, person)
+  const launched = (await launch(manager)) as unknown as { username: string; password: string }
+  const open = (device_id: string, password = launched.password) =>
+    ask('authenticate-terminal', { username: own.username, password, device_id }, manager)
+  expect(await open('counter')).toMatchObject({ success: true, terminal: { id: tenant.terminalId } })
+  expect(await open('laptop')).toMatchObject({ code: 'WRONG_CREDENTIALS' })
+  expect(await open('counter', own.password)).toMatchObject({ success: true })
+  await reset()
+  expect(await open('counter')).toMatchObject({ code: 'WRONG_CREDENTIALS' })
+  for (const person of [cashier, undefined]) expect(await launch(person)).toMatchObject({ success: false })
+})
+
 it('lets a reset end the old password, and keeps none that could be read again', async () => {
   const before = (await reset()).terminal!
   const after = (await reset()).terminal!

@@ -66,7 +66,8 @@ export default function AuthPage() {
       return setPhase('second factor')
     }
     const { id } = await letIn()
-    if (await isNewHere(id)) {
+    // Who came to make a till of this device isn't taken away from it.
+    if (!isTerminalRoute(returnPath) && (await isNewHere(id))) {
       notify.success("Welcome! Let's finish setting up your account.")
       return leaveFor('/onboarding')
     }

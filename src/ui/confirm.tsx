@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { createRoot } from 'react-dom/client'
+import { createRoot, type Root } from 'react-dom/client'
 import {
   AlertDialog,
   AlertDialogAction,
@@ -24,9 +24,6 @@ export interface Question {
   destructive?: boolean
 }
 
-/** Longer than any dialog takes to fade. */
-const GONE_AFTER_MS = 300
-
 /** One question at a time: the next one waits for the answer. */
 let asked: Promise<unknown> = Promise.resolve()
 
@@ -37,15 +34,20 @@ export function confirm(question: Question): Promise<boolean> {
   return answer
 }
 
+/** Of its own: whoever asks needn't stand inside a page, and the page may go while the question stands. */
+let root: Root | undefined
+let questions = 0
+
 function ask(question: Question): Promise<boolean> {
-  // A root of its own: whoever asks needn't stand inside a page, and the page may go while the question stands.
-  const root = createRoot(document.createElement('div'))
+  root ??= createRoot(document.createElement('div'))
+  const key = ++questions
   return new Promise((resolve) => {
-    const draw = (open: boolean) => root.render(<Ask {...question} open={open} onAnswer={settle} />)
+    const draw = (open: boolean) =>
+      root!.render(<Ask key={key} {...question} open={open} onAnswer={settle} />)
     function settle(agreed: boolean) {
       resolve(agreed)
+      // It fades by itself, and stays there closed until the next question.
       draw(false)
-      setTimeout(() => root.unmount(), GONE_AFTER_MS)
     }
     draw(true)
   })

@@ -10,7 +10,7 @@ const randomLetters = (count: number) =>
   Array.from(crypto.getRandomValues(new Uint8Array(count)), (byte) => ALPHABET[byte % 32]).join('')
 
 /** Three groups of four are 60 bits. */
-const newPassword = () => [4, 4, 4].map(randomLetters).join('-')
+export const newPassword = () => [4, 4, 4].map(randomLetters).join('-')
 
 interface NamedTerminal {
   id: string
@@ -33,17 +33,25 @@ export async function lockNames(sql: Sql): Promise<void> {
   await sql.query(`select pg_advisory_xact_lock(hashtext('names of terminals'))`)
 }
 
+/** The terminal's user name, which it gets now where it has none. */
+export async function usernameOf(sql: Sql, { id, terminal_code, username }: NamedTerminal): Promise<string> {
+  if (username) return username
+  const name = await freeUsername(sql, terminal_code)
+  await sql.query('update terminals set username = $2 where id = $1', [id, name])
+  return name
+}
+
 /** Gives a terminal a new password, and a user name where it has none. This reply is the only place to read it. */
-export async function giveCredentials(sql: Sql, { id, terminal_code, username }: NamedTerminal) {
+export async function giveCredentials(sql: Sql, terminal: NamedTerminal) {
   const password = newPassword()
-  const name = username ?? (await freeUsername(sql, terminal_code))
-  if (!username) await sql.query('update terminals set username = $2 where id = $1', [id, name])
+  const username = await usernameOf(sql, terminal)
+  await sql.query('delete from internal.device_credentials where terminal_id = $1', [terminal.id])
   await sql.query(
     `insert into internal.terminal_credentials (terminal_id, password_hash) values ($1, $2)
      on conflict (terminal_id) do update set password_hash = excluded.password_hash`,
-    [id, await hashPassword(password)],
+    [terminal.id, await hashPassword(password)],
   )
-  return { terminal_code, username: name, password }
+  return { terminal_code: terminal.terminal_code, username, password }
 }
 
 const isServer = (caller: Caller) => caller.role === 'service_role'

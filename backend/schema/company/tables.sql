@@ -254,6 +254,14 @@ create table internal.terminal_credentials (
   password_hash text not null
 );
 
+-- Of devices on which a manager has opened the terminal without its password. They open it on that device alone.
+create table internal.device_credentials (
+  terminal_id uuid not null references terminals on delete cascade,
+  device_id text not null,
+  password_hash text not null,
+  primary key (terminal_id, device_id)
+);
+
 -- What tills get to check a code by while they are offline. Deriving takes long on purpose, so it is kept here
 -- until the person gets another code.
 create table internal.waiter_code_verifiers (

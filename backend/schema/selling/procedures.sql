@@ -229,7 +229,8 @@ language sql set search_path = public as $$
     action_type, table_name, record_id, customer_id, branch_id, user_id, old_data, new_data)
   select
     _action, 'pos_terminal', _order.id, customer_id, id,
-    internal.known_person(_settled.user_id, customer_id),
+    -- Who stood at the till comes before who is signed in behind it.
+    coalesce(internal.known_person(_settled.waiter_id, customer_id), internal.known_person(_settled.user_id, customer_id)),
     to_jsonb(_order) || jsonb_build_object('sale_items', (
       select jsonb_agg(to_jsonb(sale_items)) from sale_items where sale_id = _order.id)),
     jsonb_build_object(

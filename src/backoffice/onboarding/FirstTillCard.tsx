@@ -14,6 +14,7 @@ import { type IssuedCredentials, resetTerminalPassword, type Terminal } from '..
 import { useCredentialsMail } from '../terminals/useCredentialsMail'
 import { useLaunch } from '../terminals/useLaunch'
 import { readFirstTill } from './firstTill'
+import { rememberWhoSetsUp } from './whoSetsUp'
 
 /** The till that came with the company, and the code that lets its owner in there. */
 export function FirstTillCard({ tenantId, userId }: { tenantId: string; userId: string }) {
@@ -45,7 +46,7 @@ export function FirstTillCard({ tenantId, userId }: { tenantId: string; userId: 
         </p>
       </div>
       {data.hasCode ? (
-        <TillDoors terminal={data.terminal} isReady={data.hasProducts} />
+        <TillDoors terminal={data.terminal} isReady={data.hasProducts} userId={userId} />
       ) : (
         <TillCodeForm userId={userId} />
       )}
@@ -100,7 +101,9 @@ function TillCodeForm({ userId }: { userId: string }) {
   )
 }
 
-function TillDoors({ terminal, isReady }: { terminal: Terminal; isReady: boolean }) {
+type TillDoorsProps = { terminal: Terminal; isReady: boolean; userId: string }
+
+function TillDoors({ terminal, isReady, userId }: TillDoorsProps) {
   const launch = useLaunch()
   const [issued, setIssued] = useState<IssuedCredentials | null>(null)
   const mail = useCredentialsMail(issued)
@@ -110,6 +113,11 @@ function TillDoors({ terminal, isReady }: { terminal: Terminal; isReady: boolean
     onSaved: setIssued,
   })
 
+  function openHere() {
+    rememberWhoSetsUp(userId)
+    return launch(terminal)
+  }
+
   async function showCredentials() {
     if (await agreesToReset(terminal)) issue.mutate()
   }
@@ -117,7 +125,7 @@ function TillDoors({ terminal, isReady }: { terminal: Terminal; isReady: boolean
   return (
     <div className="flex flex-wrap gap-2">
       {/* On a phone the order covers the products. */}
-      <Button className="max-sm:hidden" disabled={!isReady} onClick={() => launch(terminal)}>
+      <Button className="max-sm:hidden" disabled={!isReady} onClick={openHere}>
         Open the till here
       </Button>
       <Button variant="outline" disabled={issue.isPending} onClick={showCredentials}>

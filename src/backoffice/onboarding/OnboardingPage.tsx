@@ -50,7 +50,7 @@ export default function OnboardingPage() {
   const tick = useTick((key) => setSkipped([...skipped, key]))
   const finish = useFinish()
 
-  if (!loading && !user) return <Navigate to="/auth" replace />
+  if (!loading && !user) return <Navigate to="/auth" replace state={{ returnTo: '/onboarding' }} />
   if (loading || checklist.isLoading) return <PageSkeleton />
 
   const isDone = (key: StepKey) => skipped.includes(key) || Boolean(checklist.data?.[key])

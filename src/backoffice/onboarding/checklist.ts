@@ -75,6 +75,21 @@ export async function readChecklist(userId: string): Promise<Checklist | null> {
   return data
 }
 
+/** A till has nobody signed in who could tick off the first sale, so it is looked for where the list is read. */
+export async function withFirstSale(checklist: Checklist | null): Promise<Checklist | null> {
+  if (!checklist?.tenant_id || checklist.make_first_sale) return checklist
+  const { data: sold } = await backendClient
+    .from('sales')
+    .select('id, branches!inner(customer_id)')
+    .eq('branches.customer_id', checklist.tenant_id)
+    .eq('payment_status', 'completed')
+    .limit(1)
+    .throwOnError()
+  if (sold.length === 0) return checklist
+  await markOnboardingStep(checklist.user_id, 'make_first_sale')
+  return { ...checklist, make_first_sale: true }
+}
+
 export const openSteps = (checklist: Pick<Checklist, StepKey> | null): readonly OnboardingStep[] =>
   ONBOARDING_STEPS.filter(({ key }) => !checklist?.[key])
 

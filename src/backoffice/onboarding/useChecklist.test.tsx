@@ -6,7 +6,10 @@ import { useChecklist } from './useChecklist'
 
 const session = vi.hoisted(() => ({ user: { id: 'naledi' } }))
 vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => session }))
-vi.mock('./checklist', () => ({ readChecklist: vi.fn() }))
+vi.mock('./checklist', () => ({
+  readChecklist: vi.fn(),
+  withFirstSale: async (checklist: unknown) => checklist,
+}))
 
 const openPage = () =>
   renderHook(useChecklist, {

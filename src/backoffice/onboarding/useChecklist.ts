@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useAuth } from '@/core/session/AuthProvider'
 import { storedJson } from '@/shared/stored'
-import { readChecklist } from './checklist'
+import { readChecklist, withFirstSale } from './checklist'
 
 export const CHECKLIST_KEY = 'onboarding-checklist'
 
@@ -16,7 +16,7 @@ export function useChecklist() {
   return useQuery({
     queryKey: [CHECKLIST_KEY, userId],
     queryFn: async () => {
-      const checklist = await readChecklist(userId!)
+      const checklist = await withFirstSale(await readChecklist(userId!))
       storeLast(checklist)
       return checklist
     },

@@ -1,14 +1,12 @@
 import { backendClient } from '@/core/backendClient'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { readAllPages } from '@/core/readPages'
-import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { callServerFunction } from '@/core/serverFunctions'
-import { getDeviceTrust } from '@/core/shell/deviceTrust'
+import { getOrCreateDeviceId } from '@/core/shell/deviceTrust'
 import { deleteRow, updateExpected } from '@/core/writes'
 import { dateTime } from '@/shared/officeText'
 import { z } from '@/shared/zod'
-import { workplaceOf } from '@/terminal/signin/terminalSignIn'
-import { type TerminalSession, writeTerminalSession } from '@/terminal/terminalSession'
+import { signInTerminal, workplaceOf } from '@/terminal/signin/terminalSignIn'
 
 /** As a terminal is made. Its settings can make a price checker of it. */
 export type TerminalKind = 'pos' | 'kiosk'
@@ -124,47 +122,28 @@ export const setTerminalActive = (id: string, isActive: boolean) =>
 
 export const deleteTerminal = (id: string) => deleteRow('terminals', id)
 
-export type LaunchableTerminal = Pick<Terminal, 'id' | 'terminal_code' | 'branch_id' | 'kind'> & {
-  branches: Pick<Terminal['branches'], 'customer_id'>
+export type LaunchableTerminal = Pick<Terminal, 'id' | 'terminal_code'>
+
+export async function noteLaunch(terminalId: string): Promise<void> {
+  const { data } = await backendClient.auth.getUser()
+  if (!data.user) return
+  const { error } = await backendClient
+    .from('terminal_access_logs')
+    .insert({ admin_user_id: data.user.id, terminal_id: terminalId, action: 'launch' })
+  if (error) console.warn('The launch of a terminal was not noted:', error.message)
 }
 
 /**
- * Makes this browser the terminal, under the rights of who is signed in. What customers use by themselves works in its own
- * name alone: its page signs the person out, and a browser that isn't registered for it has to be first. Returns the page
- * that comes next.
+ * Makes this browser the terminal, as its own sign-in does: from then on it works in its own name, and who has opened it is
+ * signed out. Whoever stands there next would else have that person's rights, and their office behind the till. Returns the
+ * page that comes next.
  */
-export async function launchTerminal(terminal: LaunchableTerminal): Promise<string> {
-  const { data } = await backendClient.auth.getUser()
-  if (data.user) {
-    const { error } = await backendClient
-      .from('terminal_access_logs')
-      .insert({ admin_user_id: data.user.id, terminal_id: terminal.id, action: 'launch' })
-    if (error) console.warn('The launch of a terminal was not noted:', error.message)
-  }
-  const kind = await usedAs(terminal)
-  const session: TerminalSession = {
-    terminal_id: terminal.id,
-    terminal_code: terminal.terminal_code,
-    branch_id: terminal.branch_id,
-    customer_id: terminal.branches.customer_id,
-    kind,
-    logged_in_at: new Date().toISOString(),
-  }
-  if (kind === 'pos') {
-    // The browser is registered for no terminal, or for another: the rights of the person count.
-    writeTerminalSession({ ...session, admin_takeover: true })
-  } else if (getDeviceTrust()?.terminalId === terminal.id) {
-    writeTerminalSession(session)
-  } else return `${TERMINAL_SIGN_IN}?force=1`
-  return workplaceOf(kind)
-}
-
-async function usedAs(terminal: LaunchableTerminal): Promise<TerminalKind | 'lookup'> {
-  const { data } = await backendClient
-    .from('terminal_settings')
-    .select('mode:settings->terminal_mode->>mode')
-    .eq('terminal_id', terminal.id)
-    .maybeSingle()
-    .throwOnError()
-  return data?.mode === 'lookup' ? 'lookup' : kindOf(terminal)
+export async function launchTerminal({ id }: Pick<LaunchableTerminal, 'id'>): Promise<string> {
+  const { username, password } = await callServerFunction(
+    'launch-terminal',
+    { terminalId: id, deviceId: getOrCreateDeviceId() },
+    { mustConfirm: true },
+  )
+  await noteLaunch(id)
+  return workplaceOf((await signInTerminal({ username, password })).kind)
 }

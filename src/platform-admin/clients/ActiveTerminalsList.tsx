@@ -1,6 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { Play } from 'lucide-react'
-import { useLaunch } from '@/backoffice/terminals/useLaunch'
+import { useNavigate } from 'react-router'
+import { noteLaunch } from '@/backoffice/terminals/terminals'
+import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
@@ -58,14 +60,22 @@ const COLUMNS: DataColumn<Terminal>[] = [
 ]
 
 function Launch({ terminal }: { terminal: Terminal }) {
-  const launch = useLaunch()
+  const navigate = useNavigate()
+  const { id, terminal_code: terminalCode, branch_id: branchId, kind } = terminal
+
+  /** An operator runs it in their own name, so that the shop's log tells them apart. What customers use has its own alone. */
+  async function launch() {
+    await noteLaunch(id)
+    navigate(`${TERMINAL_SIGN_IN}?force=1`, { state: kind === 'kiosk' ? null : { terminalCode, branchId } })
+  }
+
   return (
     <Button
       size="sm"
       variant="outline"
       aria-label={`Launch ${terminal.terminal_code}`}
       disabled={!terminal.is_active}
-      onClick={() => launch(terminal)}
+      onClick={launch}
     >
       <Play /> Launch
     </Button>

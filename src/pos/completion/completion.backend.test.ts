@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import { rememberWhoSetsUp } from '@/backoffice/onboarding/whoSetsUp'
 import { newDevice, signInTerminal } from '@/testing/device'
 import {
   type Backend,
@@ -582,21 +583,23 @@ describe('a sale that several people pay', () => {
   })
 })
 
-it('leads back to the set-up after the first sale of a company, and after no other', async () => {
+it('offers the way back to the set-up once, and to whom it belongs alone', async () => {
   await openTill(ROADS[1])
-  const user_id = shop.tenant.people.branch_manager.id
-  await insert('signup_onboarding_checklist', { user_id, tenant_id: shop.tenant.id })
   till.goTo = vi.fn()
-  const sell = async () => {
+  const { branch_manager: owner, cashier } = shop.tenant.people
+  rememberWhoSetsUp(owner.id)
+  const sellAs = async ({ id, fullName }: typeof owner) => {
+    till.change('staff', { activeWaiter: { id, full_name: fullName } })
     till.cart.addToCart(cola())
     await pay({ paymentMethod: 'card' })
   }
-  await sell()
-  await vi.waitFor(() => expect(till.goTo).toHaveBeenCalledWith('/onboarding'), { timeout: 10_000 })
-  const step = 'select make_first_sale from signup_onboarding_checklist where user_id = $1'
-  expect(await one(step, user_id)).toEqual({ make_first_sale: true })
-  await sell()
-  expect(toasts.filter((text) => text.startsWith('🎉 First sale'))).toHaveLength(1)
+  const offers = () => toasts.filter((text) => text.startsWith('First sale'))
+  await sellAs(cashier)
+  expect(offers()).toEqual([])
+  await sellAs(owner)
+  await sellAs(owner)
+  expect(offers()).toHaveLength(1)
+  expect(till.goTo).not.toHaveBeenCalled()
 })
 
 describe('a member', () => {

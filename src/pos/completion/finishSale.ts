@@ -12,7 +12,7 @@ import type { ReceiptData } from '../sale/receiptData'
 import type { Till } from '../till/till'
 import { handOutVouchers } from '../vouchers/owedVouchers'
 import type { AcceptedSale, SaleResult } from './acceptedSale'
-import { noteFirstSale } from './firstSale'
+import { offerSetup } from './firstSale'
 import { tellLoyalty } from './loyaltyNews'
 import { hasKitchen, printKitchenAfterPayment } from './printKitchen'
 import { autoPrintReceipt } from './printSaleReceipt'
@@ -41,7 +41,7 @@ export async function finishSale(till: Till, sale: AcceptedSale, result: SaleRes
     void queryClient.invalidateQueries({ queryKey: [name], refetchType: 'none' })
   }
   if (!offline) tellLoyalty(sale, result)
-  void noteFirstSale(till)
+  offerSetup(till)
 
   const receipt = saleReceipt(till.read().place, sale, result)
   await Promise.all([

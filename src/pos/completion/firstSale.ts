@@ -1,39 +1,22 @@
-import { markOnboardingStep, readChecklist } from '@/backoffice/onboarding/checklist'
-import { isInstalledTerminal } from '@/core/shell/platform'
+import { forgetWhoSetsUp, whoSetsUp } from '@/backoffice/onboarding/whoSetsUp'
 import { notify } from '@/ui/toast'
-import { exitTillFullscreen } from '../till/fullscreen'
+import { returnToSetup } from '../till/exits'
 import type { Till } from '../till/till'
 
-const LEAVE_AFTER_MS = 2000
-
-/** Whoever has no first sale to make is asked about once a page. */
-const settled = new Set<string>()
+/** Somebody may be counting the change when it appears. */
+const OFFERED_FOR_MS = 20_000
 
 /**
- * Ticks the first sale off for who is setting a company up, and leads back to the other steps. Later sales are trade:
- * nobody is taken away from those, however much of the set-up is left.
+ * Offers the way back to whoever is setting the company up and has opened the till for a first sale. A waiter who sells first
+ * is offered nothing: the set-up is not theirs. It asks for a sign-in, for nobody is signed in on a till.
  */
-export async function noteFirstSale(till: Till): Promise<void> {
-  const { userId } = till.read().place
-  if (!userId || settled.has(userId) || !navigator.onLine) return
-  try {
-    const checklist = await readChecklist(userId)
-    settled.add(userId)
-    if (!checklist || checklist.make_first_sale) return
-    void markOnboardingStep(userId, 'make_first_sale')
-    if (checklist.completed_at || isInstalledTerminal()) return
-  } catch (error) {
-    console.warn('[POS] First sale not ticked off:', error)
-    return
-  }
-  notify.success('🎉 First sale done! Returning to setup…')
-  setTimeout(() => void returnToSetup(till), LEAVE_AFTER_MS)
-}
-
-async function returnToSetup(till: Till): Promise<void> {
-  // The next customer is being served.
-  if (till.cart.readCart().lines.length > 0) return
-  till.change('screen', { leavingTill: true })
-  await exitTillFullscreen(till)
-  till.goTo('/onboarding')
+export function offerSetup(till: Till): void {
+  const owner = whoSetsUp()
+  if (!owner || till.read().staff.activeWaiter?.id !== owner) return
+  forgetWhoSetsUp()
+  notify.success('First sale done!', {
+    description: 'The other steps of your set-up are waiting.',
+    duration: OFFERED_FOR_MS,
+    action: { label: 'Back to Setup', onClick: () => void returnToSetup(till) },
+  })
 }

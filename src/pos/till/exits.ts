@@ -52,6 +52,13 @@ export async function requestDashboardExit(till: Till): Promise<void> {
   if (till.read().place.userId) void till.ask('exitTerminal')
 }
 
+export async function returnToSetup(till: Till): Promise<void> {
+  if (!(await keepForNextStart(till))) return
+  till.change('screen', { leavingTill: true })
+  await exitTillFullscreen(till)
+  till.goTo('/onboarding')
+}
+
 export async function saveAndExitOffline(till: Till): Promise<void> {
   till.close('offlineExit')
   if (!(await keepForNextStart(till))) return

@@ -132,7 +132,7 @@ it('corrects the cost of what was sold before it was delivered', async () => {
   expect([await shelf(), await balance('5100')]).toEqual([{ quantity: 5, cost: 14 }, 120])
 })
 
-it('posts what is set by hand, wasted and counted against stock losses', async () => {
+it('takes what lay on the shelves from the start for the owner’s money, and the rest that is set by hand for losses', async () => {
   const { branchId: branch_id } = shop.tenant
   await insert('branch_stock', { branch_id, product_id: shop.cola, quantity: 10 })
   expect(await balance('1310')).toBe(0)
@@ -144,9 +144,13 @@ it('posts what is set by hand, wasted and counted against stock losses', async (
     quantity_change: -2,
     adjustment_type: 'waste',
   })
-  expect([await balance('1310'), await balance('5110')]).toEqual([40, -40])
+  const books = async () => [await balance('1310'), await balance('3100'), await balance('5110')]
+  expect(await books()).toEqual([40, 50, 10])
   await query('update branch_stock set quantity = 6 where product_id = $1', shop.cola)
-  expect([await balance('1310'), await balance('5110')]).toEqual([30, -30])
+  expect(await books()).toEqual([30, 50, 20])
+  await query('update branch_stock set quantity = 0 where product_id = $1', shop.cola)
+  await query('update branch_stock set quantity = 8 where product_id = $1', shop.cola)
+  expect(await books()).toEqual([40, 50, 10])
 })
 
 it('receives serial units once, with their history, and the same delivery only when somebody insists', async () => {

@@ -381,7 +381,7 @@ revoke execute on function account_statement from public, anon;
 
 -- Accounts that postings find by their codes.
 create function internal.relies_on_account(_code text) returns boolean language sql immutable as $$
-  select _code = any ('{1010,1020,1100,1110,1120,1130,1140,1150,1160,1180,1190,1300,1310,1400,2100,2200,2300,2310,2320,2330,2400,3200,4100,4200,5100,5110,5300,6100,6800,6900}')
+  select _code = any ('{1010,1020,1100,1110,1120,1130,1140,1150,1160,1180,1190,1300,1310,1400,2100,2200,2300,2310,2320,2330,2400,3100,3200,4100,4200,5100,5110,5300,6100,6800,6900}')
 $$;
 
 create function internal.account_of_box(_box petty_cash_accounts) returns jsonb language sql stable as $$

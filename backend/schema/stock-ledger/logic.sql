@@ -42,6 +42,17 @@ create function internal.account_of_movement(_reference_type text) returns text 
   end
 $$;
 
+-- What a shop had on its shelves before anybody wrote it down is what its owner has put in, and no profit: the first quantity
+-- of a product that a branch ever has, however it is counted or typed, and what goods cost that lay there without a cost.
+create function internal.is_opening_stock(_moved stock_movements) returns boolean
+language sql stable set search_path = public as $$
+  select _moved.reference_type in ('branch_stock', 'stocktake', 'stock_adjustment') and _moved.balance_after > 0
+    and (_moved.quantity = 0 or _moved.quantity > 0 and not exists (
+      select from stock_movements as earlier
+      where product_id = _moved.product_id and branch_id = _moved.branch_id
+        and created_at < _moved.created_at and balance_after > 0))
+$$;
+
 -- Posts what a document has moved since it posted last, one journal for each book: so a void stands beside the receipt, on
 -- its own day. Goods that go from one branch to another change nothing in a book that both keep.
 create function internal.post_movements(_reference_type text, _reference_id uuid) returns void
@@ -57,9 +68,13 @@ begin
     )
     select
       book_id, (array_agg(branches.id))[1] as branch_id, max(internal.day_of(moved.created_at)) as day,
-      round(sum(internal.worth_of(moved)), 2) as worth, round(sum(moved.revalued), 2) as revalued,
+      round(sum(worth), 2) as worth, round(coalesce(sum(moved.revalued) filter (where not is_opening), 0), 2) as revalued,
+      round(coalesce(sum(worth) filter (where is_opening), 0), 2) as opening,
       (array_agg(moved.created_by) filter (where moved.created_by is not null))[1] as person
-    from moved join branches on branches.id = moved.branch_id
+    from moved
+    join branches on branches.id = moved.branch_id
+    cross join lateral (
+      select internal.worth_of(moved) as worth, internal.is_opening_stock(moved) as is_opening) as judged
     where book_id is not null
     group by book_id
     order by book_id
@@ -72,10 +87,11 @@ begin
         'source_id', concat_ws(':', _reference_id, gen_random_uuid())),
       internal.merged_lines(jsonb_build_array(
         jsonb_build_object('account', '1310', 'amount', _book.worth),
+        jsonb_build_object('account', '3100', 'amount', -_book.opening),
         jsonb_build_object(
           'account', case _reference_type when 'branch_stock' then '5110' else '5100' end, 'amount', _book.revalued),
         jsonb_build_object(
-          'account', internal.account_of_movement(_reference_type), 'amount', -_book.worth - _book.revalued))));
+          'account', internal.account_of_movement(_reference_type), 'amount', _book.opening - _book.worth - _book.revalued))));
   end loop;
 end $$;
 

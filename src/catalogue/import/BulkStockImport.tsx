@@ -5,6 +5,7 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { newId } from '@/shared/ids'
 import { count, money } from '@/shared/officeText'
+import { withVat } from '@/shared/prices'
 import { Alert } from '@/ui/Alert'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
@@ -54,6 +55,7 @@ function ProductsFile({ target }: { target: ImportTarget }) {
     >
       <p>Upload a CSV file with your product data</p>
       <p className="text-xs">Required columns: Name, SKU, Category, Base Price</p>
+      <p className="text-xs">Base Price is without VAT: 100.00 sells at R115.00.</p>
     </ImportFileStep>
   )
 }
@@ -157,7 +159,14 @@ const COLUMNS: DataColumn<ReturnType<typeof listed>>[] = [
     cell: ({ sku }) => sku || <State needs="now">Missing</State>,
   },
   { key: 'category', header: 'Category', hideOnPhone: true },
-  { key: 'price', header: 'Price', numeric: true, width: 120, cell: ({ price }) => money(price) },
+  { key: 'price', header: 'Price excl. VAT', numeric: true, width: 130, cell: ({ price }) => money(price) },
+  {
+    key: 'sells_at',
+    header: 'Sells at (incl. VAT)',
+    numeric: true,
+    width: 150,
+    cell: ({ sells_at }) => money(sells_at),
+  },
   { key: 'unit', header: 'Unit', width: 90, hideOnPhone: 'entirely' },
 ]
 
@@ -168,6 +177,7 @@ const listed = ({ rowNumber, mapped, errors }: CheckedRow) => ({
   sku: String(mapped.sku ?? ''),
   category: String(mapped.category),
   price: Number(mapped.base_price),
+  sells_at: withVat(Number(mapped.base_price), null),
   unit: String(mapped.unit),
 })
 

@@ -15,8 +15,15 @@ export const BULK_FIELDS: readonly (ImportField & { marked?: boolean })[] = [
   { key: 'name', type: 'string', marked: true },
   { key: 'sku', type: 'string', marked: true, unique: true },
   { key: 'category', type: 'string', marked: true },
-  { key: 'base_price', label: 'base price', type: 'number', marked: true, positive: true },
-  { key: 'cost_price', label: 'cost price', type: 'number', positive: true },
+  {
+    key: 'base_price',
+    label: 'base price',
+    type: 'number',
+    marked: true,
+    positive: true,
+    description: 'Without VAT: tills add it',
+  },
+  { key: 'cost_price', label: 'cost price', type: 'number', positive: true, description: 'Without VAT' },
   { key: 'unit', type: 'string' },
 ]
 

@@ -3969,6 +3969,7 @@ export type Database = {
         id: string
         line_no: number | null
         line_total_excl: number | null
+        priced_by: string | null
         product_id: string | null
         quantity: number
         quote_id: string
@@ -3977,10 +3978,12 @@ export type Database = {
         vat_amount: number | null
         vat_rate: number | null
       }, 'quote_id', never, [
+        Link<'quote_items_priced_by_fkey', ['priced_by'], 'profiles', ['id']>,
         Link<'quote_items_product_id_fkey', ['product_id'], 'products', ['id']>,
         Link<'quote_items_quote_id_fkey', ['quote_id'], 'quotes', ['id']>,
       ]>
       quotes: Table<{
+        accepted_by: string | null
         branch_id: string | null
         client_id: string | null
         converted_sale_id: string | null
@@ -4002,6 +4005,7 @@ export type Database = {
         voided_at: string | null
         voided_by: string | null
       }, 'customer_name' | 'tenant_id', never, [
+        Link<'quotes_accepted_by_fkey', ['accepted_by'], 'profiles', ['id']>,
         Link<'quotes_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'quotes_client_id_fkey', ['client_id'], 'client_cards', ['id']>,
         Link<'quotes_client_id_fkey', ['client_id'], 'fin_customers', ['id']>,

@@ -18,6 +18,10 @@ export interface QuotedLine
   tracking_mode: string | null
   vat_type: string | null
   kitchen_station_id: string | null
+  /** What the goods are sold at here without a quote, with VAT. */
+  shelf_price: number | null
+  /** Somebody who may give a large discount has promised this price. */
+  is_approved: boolean
 }
 
 /** What was quoted, to be sold. The customer has accepted it by coming for it. */
@@ -31,10 +35,19 @@ export default terminalAction({
     if (!rows[0]) throw new Refusal('This quote was sold or withdrawn.', { code: 'INVALID' })
     const lines = await jsonRows<QuotedLine>(
       sql,
-      `select line.id, product_id, line.description, quantity, unit_price, vat_rate, line_total_excl,
+      `select line.id, line.product_id, line.description, quantity, unit_price, vat_rate, line_total_excl,
          name, barcode, image_url, tracking_mode, vat_type,
-         internal.station_at($3, kitchen_station_id) as kitchen_station_id
-       from quote_items as line left join products on products.id = product_id and products.customer_id = $2
+         internal.station_at($3, kitchen_station_id) as kitchen_station_id,
+         internal.till_price(products.retail_incl, products.base_price, vat_type, listing.price) as shelf_price,
+         exists (
+           select from unnest(array[coalesce(priced_by, quotes.created_by), quotes.accepted_by]) as person
+           where internal.may_allow(person, 'override_max_discount', $2, $3, null)) as is_approved
+       from quote_items as line
+       join quotes on quotes.id = quote_id
+       left join products on products.id = line.product_id and products.customer_id = $2
+       left join lateral (
+         select price from branch_products where product_id = products.id and branch_id = $3
+       ) as listing on true
        where quote_id = $1 order by line_no, line.created_at`,
       [fields.quoteId, place.tenantId, place.branchId],
     )

@@ -17,19 +17,23 @@ alter table quotes
   add foreign key (client_id) references fin_customers on delete set null,
   add foreign key (converted_sale_id) references sales on delete set null,
   add foreign key (created_by) references profiles on delete set null,
+  add foreign key (accepted_by) references profiles on delete set null,
   add foreign key (voided_by) references profiles on delete set null;
 create index on quotes (tenant_id, created_at desc);
 create index on quotes (branch_id);
 create index on quotes (client_id);
 create index on quotes (converted_sale_id);
 create index on quotes (created_by);
+create index on quotes (accepted_by);
 create index on quotes (voided_by);
 
 alter table quote_items
   add foreign key (quote_id) references quotes on delete cascade,
+  add foreign key (priced_by) references profiles on delete set null,
   add foreign key (product_id) references products on delete set null;
 create index on quote_items (quote_id, line_no);
 create index on quote_items (product_id);
+create index on quote_items (priced_by);
 
 alter table sales_orders
   add foreign key (tenant_id) references customers on delete cascade,

@@ -12,6 +12,38 @@ create trigger a_fill_tenant before insert on fin_customers
 create trigger b_equal_tenant before insert or update on fin_customers
   for each row execute function keep_columns_equal('tenant_id', 'customer_id');
 
+-- A till sells at the quoted price, so it has to know whose word that is: whoever may give a large discount may promise one.
+create function sign_quote() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if tg_op = 'INSERT' then
+    new.created_by := coalesce(new.created_by, access.author());
+    new.accepted_by := null;
+  else
+    new.accepted_by := access.author();
+  end if;
+  return new;
+end $$;
+create trigger sign_quote before insert on quotes for each row execute function sign_quote();
+create trigger sign_acceptance before update of status on quotes
+  for each row when (new.status = 'accepted' and old.status <> 'accepted') execute function sign_quote();
+
+create function sign_quoted_price() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  new.priced_by := access.author();
+  -- What was accepted before was another price.
+  update quotes set accepted_by = null where id = new.quote_id and accepted_by is not null;
+  return new;
+end $$;
+create trigger sign_price before insert on quote_items for each row execute function sign_quoted_price();
+create trigger sign_changed_price before update on quote_items
+  for each row when (
+    (new.product_id, new.quantity, new.unit_price, new.discount_percent, new.vat_rate, new.line_total_excl, new.priced_by)
+      is distinct from
+    (old.product_id, old.quantity, old.unit_price, old.discount_percent, old.vat_rate, old.line_total_excl, old.priced_by))
+  execute function sign_quoted_price();
+
 create trigger equal_totals before insert or update on quote_items
   for each row execute function keep_columns_equal('line_total_excl', 'subtotal');
 create trigger equal_totals before insert or update on credit_note_items

@@ -44,6 +44,8 @@ create table quotes (
   notes text,
   converted_sale_id uuid,
   created_by uuid,
+  -- In the back office. A till that sells the goods accepts the quote without anybody's word.
+  accepted_by uuid,
   voided_at timestamptz,
   voided_by uuid,
   void_reason text,
@@ -64,6 +66,7 @@ create table quote_items (
   vat_amount numeric(14,2),
   subtotal numeric(14,2),
   line_total_excl numeric(14,2),
+  priced_by uuid,
   created_at timestamptz not null default now()
 );
 

@@ -182,6 +182,8 @@ it('keeps the price of a quoted line to its last decimal', () => {
     tracking_mode: null,
     vat_type: null,
     kitchen_station_id: null,
+    shelf_price: null,
+    is_approved: true,
   }
   const total = (changes: Partial<typeof line> | { vat_rate: null } | { line_total_excl: null }) => {
     till.cart.clearCart()
@@ -220,6 +222,47 @@ it('puts the present sale aside for a quote, and sells the quote once', async ()
   expect(await loadQuote(till, open!)).toBe(false)
   expect(toasts.at(-1)).toBe('Could not recall quote: This quote was sold or withdrawn.')
   expect(till.cart.readCart().lines).toMatchObject([{ name: 'Burger' }])
+})
+
+it('asks for a manager before it sells what a waiter has quoted far below the shelf price', async () => {
+  const { cashier, branch_manager: manager } = tenant.people
+  const [wine] = await rowsOf<{ id: string }>(
+    `insert into products (customer_id, name, sku, retail_incl) values ($1, 'Wine', 'WINE', 345) returning id`,
+    tenant.id,
+  )
+  const recall = async (author: string, price: number, acceptedBy: string | null = null) => {
+    const [quote] = await rowsOf<{ id: string }>(
+      `insert into quotes (tenant_id, quote_number, customer_name, created_by) values ($1, 'Q', 'Jabu', $2) returning id`,
+      tenant.id,
+      author,
+    )
+    await rowsOf(
+      `insert into quote_items (quote_id, product_id, unit_price, vat_rate, line_total_excl) values ($1, $2, $3, 15, $3)`,
+      quote!.id,
+      wine!.id,
+      price,
+    )
+    if (acceptedBy) {
+      await rowsOf(`update quotes set status = 'accepted' where id = $1`, quote!.id)
+      await rowsOf('update quotes set accepted_by = $2 where id = $1', quote!.id, acceptedBy)
+    }
+    const open = (await openQuotes(tenant.branchId).queryFn()).find(({ id }) => id === quote!.id)
+    let asked = false
+    const stop = till.subscribe(async () => {
+      if (!till.read().dialogs.managerOverride || asked) return
+      asked = true
+      await Promise.resolve()
+      till.close('managerOverride')
+    })
+    const isLoaded = await loadQuote(till, open!)
+    stop()
+    return { asked, isLoaded }
+  }
+  till.change('staff', { activeWaiter: { id: cashier.id, full_name: 'Cashier' } })
+  expect(await recall(cashier.id, 0.01)).toEqual({ asked: true, isLoaded: false })
+  expect(await recall(cashier.id, 250)).toEqual({ asked: false, isLoaded: true })
+  expect(await recall(manager.id, 0.01)).toEqual({ asked: false, isLoaded: true })
+  expect(await recall(cashier.id, 0.01, manager.id)).toEqual({ asked: false, isLoaded: true })
 })
 
 it('corrects a payment with a manager, and says so when its drawer was counted already', async () => {

@@ -1,13 +1,17 @@
 import { queryClient } from '@/core/routes/queryClient'
 import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
+import { formatMoney, roundCents } from '@/shared/money'
 import { STANDARD_VAT_RATE } from '@/shared/prices'
 import { type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import type { NewCartLine } from '../cart/cartLine'
+import { DISCOUNT_CAP } from '../cart/totals'
 import { addLineToSale } from '../till/addLine'
 import { putCartAside } from '../till/holdCart'
 import type { Till } from '../till/till'
+import { auditAtTill } from '../till/tillAudit'
+import { allowAtTill } from '../till/tillRights'
 
 export type OpenQuote = ActionReply<'list_quotes'>['quotes'][number]
 type QuotedLine = ActionReply<'load_quote'>['lines'][number]
@@ -41,6 +45,41 @@ export function quotedLine(quote: Pick<OpenQuote, 'id'>, line: QuotedLine): NewC
   }
 }
 
+/**
+ * What nobody could give at the till by himself, nobody can quote himself either. A backend of an earlier release says neither
+ * what stands on the shelf nor who has promised the price.
+ */
+async function allowQuotedPrices(
+  till: Till,
+  quote: OpenQuote,
+  lines: readonly QuotedLine[],
+): Promise<boolean> {
+  const given = lines.flatMap((line) => {
+    if (line.is_approved !== false || !line.shelf_price) return []
+    const { price, quantity = 1, name } = quotedLine(quote, line)
+    const isLarge = roundCents(price) < roundCents(line.shelf_price * (1 - DISCOUNT_CAP))
+    return isLarge ? [{ name, price, off: (line.shelf_price - price) * quantity }] : []
+  })
+  const [first] = given
+  if (!first) return true
+  const more = given.length > 1 ? ` and ${counted(given.length - 1, 'other line')}` : ''
+  const allowed = await allowAtTill(till, 'override_max_discount', {
+    title: 'Quoted below the cap',
+    description: `${first.name} at ${formatMoney(first.price)}${more}: more than 20% below the shelf price. Enter a manager PIN to sell at it.`,
+  })
+  if (!allowed) return false
+  auditAtTill(till, {
+    actionType: 'discount_above_cap',
+    context: 'pos_quote',
+    override: allowed,
+    extra: {
+      total_amount: roundCents(given.reduce((sum, { off }) => sum + off, 0)),
+      reason: `Quote ${quote.quote_number ?? ''}`.trim(),
+    },
+  })
+  return true
+}
+
 /** Puts the quoted goods in the place of what is on the screen. False when the cart stays as it was. */
 export async function loadQuote(till: Till, quote: OpenQuote): Promise<boolean> {
   const branchId = till.read().place.session?.branch_id
@@ -55,6 +94,7 @@ export async function loadQuote(till: Till, quote: OpenQuote): Promise<boolean> 
   } finally {
     void queryClient.invalidateQueries({ queryKey: openQuotes(branchId).queryKey })
   }
+  if (!(await allowQuotedPrices(till, quote, lines))) return false
   if (!(await putCartAside(till, 'Quote recalled'))) return false
   for (const line of lines) await addLineToSale(till, quotedLine(quote, line))
   notify.success(`Loaded ${counted(lines.length, 'line')} from ${number}`, {

@@ -1,10 +1,11 @@
 import { z } from 'zod'
+import { isOnTrial } from './qz-sign'
 import { serverFunction } from './runtime/define'
 import { terminalAuth, trustedTerminal } from './runtime/terminals'
 
 /**
  * Gives a terminal what it needs to sign for its own print service while it is offline. The key goes to registered
- * terminals only: who is signed in doesn't matter.
+ * terminals only, and to none of a company on trial: who is signed in doesn't matter.
  */
 export default serverFunction({
   access: 'anyone',
@@ -13,7 +14,8 @@ export default serverFunction({
     const action = new URL(request.url).searchParams.get('action')
     if (action === 'cert') return new Response(setting('QZ_SIGNING_CERTIFICATE') ?? '')
     if (action !== 'key' || !input.terminalAuth) return new Response('', { status: 400 })
-    await trustedTerminal(sql, input.terminalAuth)
-    return new Response(setting('QZ_SIGNING_KEY') ?? '', { headers: { 'Cache-Control': 'no-store' } })
+    const { tenantId } = await trustedTerminal(sql, input.terminalAuth)
+    const key = (await isOnTrial(sql, tenantId)) ? '' : setting('QZ_SIGNING_KEY')
+    return new Response(key ?? '', { headers: { 'Cache-Control': 'no-store' } })
   },
 })

@@ -38,6 +38,33 @@ it('signs for people of a company, and for nobody else', async () => {
   expect(await sign(await clientFor(backend, data.user!))).toBe(401)
 })
 
+it('signs nothing for a company on trial, nor for the one in which it trains, and keeps the key from both', async () => {
+  const trial = await newTenant(backend)
+  const training = await newTenant(backend)
+  const { db } = backend.context
+  await db.query(`insert into tenant_subscriptions (tenant_id, status) values ($1, 'trial')`, [trial.id])
+  await db.query('update customers set demo_tenant_id = $2 where id = $1', [trial.id, training.id])
+  const got = async ({ terminalId, people }: Tenant) => {
+    await db.query(
+      `insert into terminal_trusted_devices (terminal_id, branch_id, device_id)
+       select id, branch_id, 'counter' from terminals where id = $1 on conflict do nothing`,
+      [terminalId],
+    )
+    const terminalAuth = { terminalId, deviceId: 'counter' }
+    const [visitor, cashier] = [await clientFor(backend), await clientFor(backend, people.cashier)]
+    const replies = await Promise.all([
+      visitor.functions.invoke('qz-sign', { body: { request: 'x', terminalAuth } }),
+      cashier.functions.invoke('qz-sign', { body: { request: 'x' } }),
+      visitor.functions.invoke('qz-signing-key?action=key', { body: { terminalAuth } }),
+    ])
+    return replies.map(({ data }) => Boolean(data))
+  }
+  expect(await got(trial)).toEqual([false, false, false])
+  expect(await got(training)).toEqual([false, false, false])
+  await db.query(`update tenant_subscriptions set status = 'active' where tenant_id = $1`, [trial.id])
+  expect(await got(trial)).toEqual([true, true, true])
+})
+
 it('gives its key to no person, whatever their role', async () => {
   const administrator = await clientFor(backend, await newPerson(backend, 'super_admin'))
   for (const body of [{}, { terminalAuth: strangeDevice() }]) {

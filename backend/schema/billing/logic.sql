@@ -223,3 +223,12 @@ end $$;
 create trigger withdraw_open_bill after update of cancellation_requested_at on tenant_subscriptions
   for each row when (old.cancellation_requested_at is null and new.cancellation_requested_at is not null)
   execute function withdraw_open_bill();
+
+-- Whether a company still tries the system out. So does the one in which it trains.
+create function internal.is_on_trial(_tenant_id uuid) returns boolean
+language sql stable set search_path = public as $$
+  select exists (
+    select from tenant_subscriptions
+    where status = 'trial' and tenant_id in (
+      select _tenant_id union all select id from customers where demo_tenant_id = _tenant_id))
+$$;

@@ -172,7 +172,7 @@ const MAY: Record<string, string> = {
   'staff read, change': `
     delivery_notes stocktake_items`,
   'staff read, add, change, remove': `
-    branch_printers document_line_units prep_sheet_items prep_sheets production_batch_ingredients
+    document_line_units prep_sheet_items prep_sheets production_batch_ingredients
     production_batches quote_items quotes sales_order_lines sales_orders stock_issue_items stock_issues
     stock_location_transfer_lines stock_location_transfers transfer_headers transfer_lines`,
   'staff read; managers add': `
@@ -190,7 +190,7 @@ const MAY: Record<string, string> = {
   'staff read; owner add, change, remove': `
     commissary_transfer_headers deposit_items franchisees price_levels tenant_themes`,
   'staff read; managers add, change, remove': `
-    barcode_labels branch_products branch_stock branch_trading_schedules client_addresses department_groups
+    barcode_labels branch_printers branch_products branch_stock branch_trading_schedules client_addresses department_groups
     document_layouts fin_suppliers floor_fixtures floor_sections grv_headers grv_lines held_orders
     hr_departments kitchen_stations order_discounts pos_payments print_document_templates product_barcodes
     product_bundles product_categories product_groups product_modifier_groups product_units product_variants

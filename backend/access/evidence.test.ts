@@ -90,6 +90,14 @@ describe('a sale', () => {
     const order = await insert('order_items', { sale_id: sale, product_id: shop.cola, quantity: 2 })
     expect(await does(cashier, 'update', 'order_items', { status: 'preparing' }, order)).toBe(true)
     expect(await does(cashier, 'update', 'order_items', { quantity: 0 }, order)).toBe(false)
+    const served = { status: 'completed', prepared_at: '2020-01-01', prepared_by: null }
+    expect(await does(cashier, 'update', 'order_items', served, order)).toBe(true)
+    expect(
+      await query(
+        "select prepared_by, prepared_at > now() - interval '1 day' as today from order_items where id = $1",
+        order,
+      ),
+    ).toEqual([{ prepared_by: shop.tenant.people.cashier.id, today: true }])
   })
 
   it('is voided, and removed while nothing was paid on it, by whoever may void', async () => {

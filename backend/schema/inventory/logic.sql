@@ -805,6 +805,19 @@ create trigger settle_stock after update of status on stock_issues
 create trigger settle_stock after insert or update of status on production_batches
   for each row execute function settle_stock_document('production');
 
+-- Waste is evidence: it has a name and happened now. Staff who name somebody else are refused by the row's own guard.
+create function sign_stock_adjustment() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if access.author() is not null then
+    new.adjusted_by := coalesce(new.adjusted_by, access.author());
+    new.created_at := now();
+  end if;
+  return new;
+end $$;
+create trigger sign_stock_adjustment before insert on stock_adjustments
+  for each row execute function sign_stock_adjustment();
+
 create function book_stock_adjustment() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin

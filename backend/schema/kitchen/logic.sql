@@ -29,6 +29,24 @@ end $$;
 create trigger prepare_order_item before insert on order_items
   for each row execute function prepare_order_item();
 
+-- A dish that leaves the kitchen's screens was somebody's doing, whatever they write down. A station's link has nobody signed in.
+create function sign_kitchen_step() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  if access.author() is not null then
+    new.prepared_by := access.author();
+    if new.prepared_at <> old.prepared_at or old.prepared_at is null and new.prepared_at is not null then
+      new.prepared_at := now();
+    end if;
+  end if;
+  return new;
+end $$;
+create trigger sign_kitchen_step before update of status, prepared_at, prepared_by on order_items
+  for each row when (
+    new.status <> old.status and new.status not in ('pending', 'preparing')
+    or (new.prepared_at, new.prepared_by) is distinct from (old.prepared_at, old.prepared_by))
+  execute function sign_kitchen_step();
+
 -- Nobody would look for what waits on a printer that is gone.
 create function fail_jobs_of_printer() returns trigger
 language plpgsql security definer set search_path = public as $$

@@ -6,6 +6,7 @@ export default officePage({
   title: 'Printers',
   icon: Printer,
   portals: ['branch'],
+  right: 'setup_cashregister',
   needsBranch: true,
   // The designers are reached from here, and have no entry of their own.
   words: 'slip receipt designer logo footer document designer kitchen printer',

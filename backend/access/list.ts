@@ -22,6 +22,8 @@ import { join } from 'node:path'
  * One group is written `level[permissions](columns){condition}`:
  * `manager[manage_users]` also lets in whoever holds that permission, `member(status,notes)` gives only
  * these columns, `member(-phone)` all but this one, and `member{is_active}` only the rows that meet it.
+ * `member(-$pay)` withholds a group of columns that `columnGroups.tsv` names. Where some may not read all columns of a table,
+ * each of them has to be in a group there: a new one would else be open to everybody who sees the row.
  *
  * The column `backup` says what a restore does with the table's rows. What was set up is overwritten (`setup`), of `records`
  * only what is missing comes back, and `never` holds what a restore must not bring back, such as rights and secrets: that isn't
@@ -46,10 +48,14 @@ export interface BackupRule {
   kept: string[]
 }
 
+/** Of one table, by their names. */
+type ColumnGroups = ReadonlyMap<string, readonly string[]>
+
 export interface AccessEntry extends Record<Command, Grantee[]> {
   table: string
   /** How a row finds its company, branch or person; several ways are separated by commas. */
   paths: string[]
+  groups: ColumnGroups
   /** Null for views, which hold nothing of their own. */
   backup: BackupRule | null
 }
@@ -66,6 +72,25 @@ const LEVELS = [
   'operator',
 ] as const
 const GRANTEE = /([a-z]+)(?:\[([^\]]*)\])?(?:\(([^)]*)\))?(?:\{([^}]*)\})?/g
+
+const linesOf = (file: string) => readFileSync(file, 'utf8').trimEnd().split('\n').slice(1)
+
+function readColumnGroups(): Map<string, Map<string, readonly string[]>> {
+  const tables = new Map<string, Map<string, readonly string[]>>()
+  for (const line of linesOf(join(import.meta.dirname, 'columnGroups.tsv'))) {
+    const [table = '', group = '', columns = ''] = line.split('\t')
+    tables.set(table, (tables.get(table) ?? new Map()).set(group, columns.split(',')))
+  }
+  return tables
+}
+
+/** Puts the columns of a group in the place of its name. */
+const written = (cell: string, groups: ColumnGroups, where: string) =>
+  cell.replace(/([-+]?)\$(\w+)/g, (_, sign: string, group: string) => {
+    const columns = groups.get(group)
+    if (!columns) throw new Error(`${where}: columnGroups.tsv has no "${group}"`)
+    return columns.map((column) => sign + column).join(',')
+  })
 
 function readCell(cell: string, where: string): Grantee[] {
   return [...cell.matchAll(GRANTEE)].flatMap(([, level = '', permissions, columns, condition]) => {
@@ -95,10 +120,12 @@ function readBackupRule(cell = ''): BackupRule | null {
 }
 
 export function readAccessList(file = join(import.meta.dirname, '../access.tsv')): AccessEntry[] {
-  const [, ...lines] = readFileSync(file, 'utf8').trimEnd().split('\n')
-  return lines.map((line) => {
-    const [table = '', path = '', ...cells] = line.split('\t')
-    const entry = { table, paths: path.split(', '), backup: readBackupRule(cells[4]) } as AccessEntry
+  const known = readColumnGroups()
+  return linesOf(file).map((line) => {
+    const [table = '', path = '', ...texts] = line.split('\t')
+    const groups: ColumnGroups = known.get(table) ?? new Map()
+    const cells = texts.slice(0, 5).map((cell) => written(cell, groups, `access.tsv, ${table}`))
+    const entry = { table, paths: path.split(', '), groups, backup: readBackupRule(cells[4]) } as AccessEntry
     for (const [at, command] of COMMANDS.entries()) {
       entry[command] = readCell(cells[at] ?? '', `access.tsv, ${table}, ${command}`)
     }

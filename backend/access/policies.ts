@@ -289,6 +289,14 @@ function checkNames(entry: AccessEntry, { isView, columns }: Relation) {
     if (!columns.some((column) => column.name === name))
       throw new Error(`access.tsv: ${entry.table} has no ${name}`)
   }
+  if (!entry.select.some(({ withheld }) => withheld.length > 0)) return
+  const grouped = [...entry.groups.values()].flat()
+  const loose = columns.filter(({ name }) => !grouped.includes(name)).map(({ name }) => name)
+  if (loose.length > 0) {
+    throw new Error(
+      `Some may not read all of ${entry.table}. Say in access/columnGroups.tsv who may read ${loose.join(', ')}.`,
+    )
+  }
 }
 
 /** The row rules, grants and veils for the tables of `public` as they stand in the database. */

@@ -37,7 +37,7 @@ test('a new store sells what head office lists there in one go', async ({ page }
   await page.getByRole('option', { name: 'Airport' }).click()
   await page.getByRole('button', { name: 'Select all (filtered)', exact: true }).click()
   await page.getByRole('button', { name: /^Save \(/ }).click()
-  await expect(page.getByText(/^Saved: /)).toBeVisible()
+  await expect(page.getByText(/change\(s\) applied/)).toBeVisible()
 
   const [branch] = await rows<{ id: string; customer_id: string }>(
     `select id, customer_id from branches where code = 'AIR'`,

@@ -54,7 +54,7 @@ test('an owner hires a cashier who sells at once, gives her one right at one sto
   await form.getByLabel('Assign to Branch').click()
   await office.getByRole('option', { name: /Pretoria/ }).click()
   await form.getByRole('button', { name: 'Create Staff' }).click()
-  await expect(office.getByText('Could not create user: Connection lost')).toBeVisible()
+  await expect(office.getByText('Could not create user')).toBeVisible()
   const code = await form.getByLabel('Login Code / PIN').inputValue()
   await form.getByRole('button', { name: 'Create Staff' }).click()
   await expect(form.getByRole('heading', { name: 'Staff Member Created' })).toBeVisible()

@@ -112,7 +112,7 @@ test('who loses their branch is told so by the next click, and never that it was
   // A page that reads its list again meanwhile would show no button any more.
   await db.query(`update user_assignments set branch_id = '${RESTAURANT.id}' where user_id = ${person}`)
   await confirm.click()
-  await expect(page.getByText(/Failed to update terminal: Nothing was changed/)).toBeVisible()
+  await expect(page.getByText('Failed to update terminal')).toBeVisible()
   await expect(page.getByText(`You no longer have access to ${SHOP.name}`)).toBeVisible()
   await expect(page.getByRole('main')).toContainText(`${RESTAURANT.name} — today's snapshot`)
 

@@ -147,7 +147,7 @@ describe('a new company', () => {
       elsewhere.id,
     )) as [{ email: string }]
     const cases: [string, object][] = [
-      ['already been registered', { admin: { id: randomUUID(), email, fullName: '' } }],
+      ['already exists in the system', { admin: { id: randomUUID(), email, fullName: '' } }],
       ['three capital letters', { currency: 'Rand' }],
     ]
     for (const [reason, answer] of cases) {

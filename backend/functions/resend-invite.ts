@@ -20,7 +20,7 @@ export default serverFunction({
       'select access.is_blocked($1) as "isBlocked"',
       [person.id],
     )
-    if (rows[0]!.isBlocked) throw new Refusal('This person is blocked, and no invitation would let him in.')
+    if (rows[0]!.isBlocked) throw new Refusal('This person is blocked, and no invitation would let them in.')
     if (!account) await freeAddress(call, email)
     await invite(call, { ...person, email })
     return { success: true, message: `Invitation resent to ${email}` }

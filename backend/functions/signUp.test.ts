@@ -122,7 +122,7 @@ it('refuses what it can’t keep, and leaves nothing behind', async () => {
       'not on offer',
       { selected_plan },
     ]),
-    ['already been registered', { email: owner.email }],
+    ['already exists in the system', { email: owner.email }],
   ]
   for (const [reason, more] of cases) {
     expect(JSON.stringify(await signUp(entries(more)))).toContain(reason)

@@ -49,7 +49,7 @@ export async function queueTerminalShiftClose(
   const saved = (await readLocal(record.client_closure_id).catch(() => null)) ?? record
   if (saved.status !== 'synced') {
     void journalAppend({ kind: 'terminal_shift_close_pending_retry', payload: saved })
-    notify('Z-read saved locally — will sync when online')
+    notify('Cash-up queued — will sync when back online', { description: 'Z-read saved locally' })
   }
   return saved
 }

@@ -34,7 +34,7 @@ export const ROBOT_MODULES: readonly RobotModule[] = [
   row('po', 'workflow_po', 'Purchase Order', 'Create PO → Send → Approve (3 items × 25 units)', '/dashboard?tab=purchase-orders', 'Operations → Purchase Orders'),
   row('recipe', 'workflow_recipe', 'Build Recipe', 'Classic Burger = Bun + Patty + Sauce + cost/margin calc', '/dashboard?tab=recipes', 'Client → Recipes'),
   row('production', 'workflow_production', 'Run Production', '20 burgers: consume ingredients, verify stock, batch cost', '/dashboard?tab=production', 'Branch → Production'),
-  row('patron', 'workflow_patron', 'Register Patron', 'Register a member and find him at the till', '/dashboard?tab=patrons', 'Client → Patrons'),
+  row('patron', 'workflow_patron', 'Register Patron', 'Register a member and find them at the till', '/dashboard?tab=patrons', 'Client → Patrons'),
   row('stockissue', 'workflow_stock_issue', 'Stock Issue', 'Goods taken for the kitchen leave the shelf', '/dashboard?tab=stock-issues', 'Operations → Stock Issues'),
   row('sale1', 'workflow_sale', 'POS Sale #1', 'Dine-in: 4 items × 2 qty → Card + tip + GL + event', '/pos', 'POS Terminal'),
   row('refund', 'workflow_refund', 'Process Refund', 'Refund sale #2 → stock return + GL reversal + event', '/pos', 'POS → Refund'),

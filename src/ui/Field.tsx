@@ -1,4 +1,5 @@
 import { type ReactNode, useId } from 'react'
+import { MISSING, missingText } from '@/shared/missing'
 import { cn } from '@/ui/cn'
 import { Label } from '@/ui/Label'
 
@@ -57,7 +58,7 @@ export function Field({ label, hint, error, required, inline, className, childre
       )}
       {error && (
         <p id={`${id}-error`} role="alert" className="text-destructive text-xs">
-          {error}
+          {error === MISSING ? missingText(label) : error}
         </p>
       )}
     </>

@@ -10,6 +10,9 @@ const FAILURE_MS = 10_000
 
 export const TOAST_DURATION = CONFIRMATION_MS
 
+/** What people are told: a title, or one with a second line. */
+export type Said = string | ({ title: string } & ExternalToast)
+
 type ToastMessage = {
   title?: string
   description?: string

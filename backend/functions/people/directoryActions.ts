@@ -69,7 +69,7 @@ export async function mailNewPassword(call: Call, { userId }: z.output<typeof re
   }
   if (account.banned_until && new Date(account.banned_until) > new Date()) {
     throw new Refusal(
-      `${nameOf(person)} is blocked, and no link would let him in. Unblock the account first.`,
+      `${nameOf(person)} is blocked, and no link would let them in. Unblock the account first.`,
     )
   }
   await call.accounts.mailNewPassword(account)

@@ -75,7 +75,7 @@ describe('a new member of staff', () => {
     expect(mails).toHaveLength(1)
     expect(mails[0]!.body).toContain('accept-invite')
     expect(await refusal(owner, 'invite-staff', { ...manager, id: randomUUID() })).toContain(
-      'already been registered',
+      'already exists in the system',
     )
     expect(await call(owner, 'resend-invite', { userId: manager.id })).toMatchObject({ success: true })
     expect(await messagesTo(backend, email)).toHaveLength(2)
@@ -134,14 +134,14 @@ describe('an address', () => {
     expect(await refusal(owner, 'invite-staff', cashier)).toBeUndefined()
     expect(
       await refusal(owner, 'invite-staff', { ...cashier, id: randomUUID(), waiterCode: '84274' }),
-    ).toContain('already been registered')
+    ).toContain('already exists in the system')
 
     const mailed = addressOf('mailed')
     const invited = manager(tenant, mailed)
     await call(owner, 'invite-staff', invited)
     await call(owner, 'manage-user', { action: 'verify_email', userId: invited.id })
     const wanted = manager(other, mailed)
-    expect(await refusal(neighbour, 'invite-staff', wanted)).toContain('already been registered')
+    expect(await refusal(neighbour, 'invite-staff', wanted)).toContain('already exists in the system')
     await rows(`update auth.users set updated_at = now() - interval '1 day' where email = $1`, mailed)
     expect(await refusal(neighbour, 'invite-staff', wanted)).toBeUndefined()
 
@@ -152,7 +152,9 @@ describe('an address', () => {
     expect(await refusal(owner, 'invite-staff', manager(tenant, typed))).toBeUndefined()
 
     // The first company still has its manager, and may ask again once nobody else waits for him.
-    expect(await refusal(owner, 'resend-invite', { userId: invited.id })).toContain('already been registered')
+    expect(await refusal(owner, 'resend-invite', { userId: invited.id })).toContain(
+      'already exists in the system',
+    )
     expect(await refusal(neighbour, 'delete-user', { userId: wanted.id })).toBeUndefined()
     expect(await refusal(owner, 'resend-invite', { userId: invited.id })).toBeUndefined()
   })

@@ -118,4 +118,4 @@ export async function settle<Result>(sql: Sql, write: () => Promise<Result>): Pr
   }
 }
 
-export const ADDRESS_TAKEN = 'A user with this email address has already been registered'
+export const ADDRESS_TAKEN = 'A user with this email already exists in the system. Use a different email.'

@@ -148,7 +148,7 @@ export async function openCompany(beginning: Beginning): Promise<World> {
   const staff = await callManager()
   findings.add(
     'workflow_auth',
-    'The till knows a manager by his code',
+    'The till knows a manager by their code',
     'Robot manager',
     staff?.full_name ?? 'nobody',
   )

@@ -46,7 +46,7 @@ async function lookAround(world: World, goods: Goods): Promise<void> {
   const { findings, owner, cashier, neighbour, visitor, bookId, tenantId } = world
   const all = listed(Object.keys(placesOf(world)))
   const open = { severity: 'critical', proposedFix: 'Look at the row rules of these tables' } as const
-  findings.add('permissions', 'The owner sees his company', all, listed(await visibleTo(owner, world)))
+  findings.add('permissions', 'The owner sees their company', all, listed(await visibleTo(owner, world)))
   findings.add(
     'permissions',
     'The owner of another company sees none of it',
@@ -71,7 +71,7 @@ async function lookAround(world: World, goods: Goods): Promise<void> {
   const rise = await codeOf(() =>
     cashier.insert('user_roles', { user_id: world.cashierId, role: 'customer_admin' }),
   )
-  findings.add('workflow_security', 'Nobody makes himself an administrator', NO_RIGHT, rise, open)
+  findings.add('workflow_security', 'Nobody makes themselves an administrator', NO_RIGHT, rise, open)
   const fullName = 'Robot stranger'
   await codeOf(() =>
     neighbour.call('invite-staff', {

@@ -17,7 +17,7 @@ async function dineIn(world: World, goods: Goods): Promise<void> {
   const after = await books()
   findings.add(
     'workflow_sale',
-    'Four dishes for two and a tip, by card: the books owe the waiter his tip',
+    'Four dishes for two and a tip, by card: the books owe the waiter their tip',
     `card ${rand(totalOf(dishes) + 20)}, tips ${rand(20)}`,
     `card ${rand(after.card - before.card)}, tips ${rand(after.tips - before.tips)}`,
     { severity: 'high', proposedFix: 'See internal.journal_of_sale' },
@@ -212,7 +212,7 @@ async function greetMember(world: World, goods: Goods): Promise<void> {
   const { patrons } = await atTill('lookup_patrons', { phone: '0000000001' })
   findings.add(
     'workflow_patron',
-    'A member has one card, however his number is written',
+    'A member has one card, however their number is written',
     '23505, found 1',
     `${second}, found ${patrons.length}`,
   )

@@ -112,7 +112,7 @@ async function buy(world: World, goods: Goods): Promise<void> {
   )
   findings.add(
     'workflow_supplier',
-    'The supplier is owed for what he has delivered, and once for each invoice',
+    'The supplier is owed for what they have delivered, and once for each invoice',
     'R2300.00, the second 23514',
     `${rand(Number(captured?.total_cost))}, the second ${again}`,
     { severity: 'critical' },

@@ -207,7 +207,7 @@ begin
     raise exception 'This line moved no money' using errcode = 'check_violation';
   elsif _fee is null or _fee < 0
     or _fee > 0 and (_line.amount < 0 or _against.account_code not in ('1110', '1120', '1130', '1140', '1150', '1160')) then
-    raise exception 'A fee is what a processor kept of takings that he paid out' using errcode = 'check_violation';
+    raise exception 'A fee is what a processor kept of takings that they paid out' using errcode = 'check_violation';
   elsif _branch_id is not null and not exists (select from branches where id = _branch_id and book_id = _bank.book_id) then
     raise exception 'This store doesn''t sell into this book' using errcode = 'check_violation';
   end if;

@@ -32,6 +32,7 @@ export function BranchForm({ branch, readOnly }: BranchFormProps) {
     record: branch,
     save: saveBranch,
     success: 'Branch updated successfully',
+    failure: 'Failed to update branch',
     refresh: ['branches', 'terminals'],
   })
   const control = form.control as unknown as DetailsControl

@@ -116,6 +116,7 @@ function FranchiseeForm({ tenantId, franchisee }: { tenantId: string; franchisee
     record: franchisee ?? {},
     save: saveRow('franchisees', { customer_id: tenantId }),
     success: franchisee ? 'Franchisee updated' : 'Franchisee created',
+    failure: 'Failed to save franchisee',
     refresh: REFRESHED,
   })
   const { control } = form

@@ -22,6 +22,7 @@ export function NewBranchForm({ tenantId, franchiseeId }: NewBranchFormProps) {
     record: { customer_id: tenantId, franchisee_id: franchiseeId },
     save: createBranch,
     success: 'Branch created successfully',
+    failure: 'Failed to create branch',
     refresh: ['branches', 'terminals', 'franchise-counts'],
   })
   const companyId = form.watch('customer_id')

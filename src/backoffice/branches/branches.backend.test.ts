@@ -85,7 +85,9 @@ it('opens a store with its tills and people once, whatever is refused or lost on
     ],
   }
   for (let press = 0; press < 2; press++) {
-    expect(await openStore(tenant.id, setup)).toEqual([expect.stringContaining('already been registered')])
+    expect(await openStore(tenant.id, setup)).toEqual([
+      expect.stringContaining('already exists in the system'),
+    ])
   }
   const { rows } = await run(
     `select stock_management_type, contact_email,

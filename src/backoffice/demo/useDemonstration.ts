@@ -68,7 +68,7 @@ export function useCreateDemonstration(onThere?: () => void) {
         if (readiness?.passed === false) {
           notify.warning('Demo created with some issues. Our team has been notified.')
         } else {
-          notify.success(`🎉 Demo ${labelOf(type)} branches created! Switching to demo mode...`)
+          notify.success(`Demo ${labelOf(type)} branches created! Switching to demo mode...`)
         }
         await client.invalidateQueries({ queryKey: [KEY] })
         await refreshDemoStatus()

@@ -133,7 +133,10 @@ function DefaultMode({ tenantId, entity, title, mode, mayChange }: DefaultModePr
   const { mutate, isPending, variables } = useSave(
     (chosen: SharingMode) => saveDefaultMode(tenantId, entity, chosen),
     {
-      success: (_, chosen) => `Default updated: ${entity.replaceAll('_', ' ')} → ${chosen}`,
+      success: (_, chosen) => ({
+        title: 'Default updated',
+        description: `${entity.replaceAll('_', ' ')} → ${chosen}`,
+      }),
       failure: 'Save failed',
       refresh: ['sharing_rules'],
     },

@@ -174,7 +174,7 @@ function useTick(onSkipped: (key: StepKey) => void) {
         onSkipped(key)
         notify('Marked as not needed — you can always set this up later from the dashboard.')
       }
-      if (isLast) notify.success("🎉 Onboarding complete! You're all set.")
+      if (isLast) notify.success("Onboarding complete! You're all set.")
       return queryClient.invalidateQueries({ queryKey: [CHECKLIST_KEY] })
     },
     onError: (error) => notify.error(`This step could not be saved: ${failureText(error)}`),

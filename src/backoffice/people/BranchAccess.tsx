@@ -57,6 +57,7 @@ export function BranchAccess({ member, tenantId }: { member: Member; tenantId: s
       }),
     {
       success: 'Branch access saved',
+      failure: 'Failed to save branch access',
       refresh: ['profiles'],
       async onSaved() {
         void tellTills({ tenantId })

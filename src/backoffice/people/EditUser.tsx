@@ -65,6 +65,7 @@ export function EditUser({ profile }: { profile: Profile }) {
       return { waiter_code: given }
     },
     success: 'User updated successfully',
+    failure: 'Failed to update user',
   })
   const { control } = form
   const texts = (key: keyof typeof TEXTS) => (

@@ -14,6 +14,7 @@ export function NotifyMissingPhone({ members }: { members: readonly Member[] | '
       : members.filter((member) => hasMailbox(member) && !isE164Phone(member.phone)).length
   const saving = useSave(() => callServerFunction('notify-users-missing-phone', {}), {
     success: ({ sent, failed }) => `Emailed ${sent} ${sent === 1 ? 'user' : 'users'} (${failed} failed)`,
+    failure: 'Failed to send notifications',
   })
   if (missing === 0) return null
   return (

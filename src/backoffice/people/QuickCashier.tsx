@@ -41,7 +41,10 @@ export function QuickCashier({ tenantId, branchId }: { tenantId: string; branchI
       const permissions = CAPABILITIES.filter(({ name }) => values[name]).map(({ permission }) => permission)
       if (permissions.length > 0) await giveCapabilities(userId, permissions)
     },
-    success: (_, { values }) => `Cashier "${values.fullName}" created. PIN: ${values.waiterCode}`,
+    success: (_, { values }) => ({
+      title: `Cashier "${values.fullName}" created`,
+      description: `PIN: ${values.waiterCode}`,
+    }),
     onSaved: () => void tellTills({ tenantId, branchId }),
   })
   const { control } = form

@@ -28,13 +28,15 @@ export function useUserActions(showCode: (staff: StaffCode) => void) {
   )
   const invitation = useSave(({ id }: Member) => callServerFunction('resend-invite', { userId: id }), {
     success: ({ message }) => message,
+    failure: 'Failed to resend invitation',
   })
   const verification = useSave(
     ({ id }: Member) => callServerFunction('manage-user', { action: 'verify_email', userId: id }),
-    { success: 'User verified successfully', refresh: LISTS },
+    { success: 'User verified successfully', failure: 'Failed to verify user', refresh: LISTS },
   )
   const deletion = useSave(({ id }: Member) => callServerFunction('delete-user', { userId: id }), {
     success: ({ message }) => message,
+    failure: 'Failed to delete user',
     refresh: LISTS,
     onSaved: tell,
   })

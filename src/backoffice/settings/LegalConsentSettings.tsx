@@ -33,7 +33,10 @@ function ConsentsOf({ userId }: { userId: string }) {
     queryFn: () => readLegalConsents(userId),
   })
   const withdrawal = useSave(withdrawMarketingConsent, {
-    success: 'Marketing consent withdrawn. You will no longer receive promotional emails.',
+    success: {
+      title: 'Marketing consent withdrawn',
+      description: 'You will no longer receive promotional emails.',
+    },
     refresh: ['legal_acceptances', 'profiles'],
   })
   if (error && !data) return <LoadError what="Your consents" error={error} onRetry={refetch} />

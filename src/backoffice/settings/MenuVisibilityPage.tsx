@@ -165,13 +165,17 @@ function Departments({ mayChange, onSaved, ...list }: ListProps<MenuDepartment>)
     ({ hiddenTogether }: Pick<MenuDepartment, 'hiddenTogether'>) => showItems(hiddenTogether),
     {
       ...bulk,
-      success: (reached) => `${counted(reached, 'product')} shown again`,
+      success: (reached) => ({
+        title: 'All products in department shown',
+        description: `${counted(reached, 'product')} shown again`,
+      }),
     },
   )
   const hiding = useSave(({ shown }: MenuDepartment) => hideItems(shown), {
     ...bulk,
     onSaved(reached, { name, shown }) {
-      notify.success(`${counted(reached, 'product')} in ${name} hidden`, {
+      notify.success('All products in department hidden', {
+        description: `${counted(reached, 'product')} in ${name}`,
         duration: UNDO_MS,
         action: { label: 'Undo', onClick: () => showing.mutate({ hiddenTogether: shown }) },
       })

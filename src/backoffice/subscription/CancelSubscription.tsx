@@ -26,6 +26,7 @@ export function CancelSubscription({ subscriptionId, open, onOpenChange }: Cance
   const { mutate, isPending } = useSave(cancelSubscription, {
     success: ({ cancellation_effective_date: lastDay }) =>
       `Cancellation scheduled. Service ends ${day(lastDay)}.`,
+    failure: 'Cancellation failed',
     refresh: ['tenant_subscriptions'],
     onSaved() {
       setReason('')

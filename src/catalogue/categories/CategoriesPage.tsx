@@ -58,8 +58,8 @@ function CategoriesOf({ tenantId }: { tenantId: string }) {
   const { open, openNew } = useOpenRecord()
   const mayChange = mayManage && !locked
   const deletion = useSave(({ id }: ProductCategory) => deleteRow('product_categories', id), {
-    success: 'Category deleted successfully',
-    failure: 'Failed to delete category',
+    success: { title: 'Success', description: 'Category deleted successfully' },
+    failure: { title: 'Error', description: 'Failed to delete category' },
     refresh: REFRESHED,
   })
 

@@ -18,8 +18,8 @@ export function CategoryForm({ tenantId, category, refresh }: CategoryFormProps)
     schema: categorySchema,
     record: category ? { ...category, color: category.color || USUAL_COLOUR } : { color: USUAL_COLOUR },
     save: saveRow('product_categories', { customer_id: tenantId }),
-    success: `Category ${category ? 'updated' : 'created'} successfully`,
-    failure: 'Failed to save category',
+    success: { title: 'Success', description: `Category ${category ? 'updated' : 'created'} successfully` },
+    failure: { title: 'Error', description: 'Failed to save category' },
     refresh,
   })
   const { control } = form

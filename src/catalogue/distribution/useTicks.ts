@@ -21,7 +21,7 @@ export function useTicks(distribution: Distribution) {
   const [saved, setSaved] = useState(0)
   const changes = useMemo(() => changesOf(distribution, ticks), [distribution, ticks])
   const saving = useSave(() => saveChanges(changes, setSaved), {
-    success: (changed) => `Saved: ${figure(changed)} change(s) applied.`,
+    success: (changed) => ({ title: 'Saved', description: `${figure(changed)} change(s) applied.` }),
     failure: 'Save failed',
     async onSaved() {
       // Until the new state is read, the ticks stand for it.

@@ -50,7 +50,8 @@ export function AddComponent({ tenantId, product, book }: AddComponentProps) {
     schema,
     record: EMPTY,
     save: addComponent(product.id, book),
-    success: 'Component added',
+    success: { title: 'Component added', description: 'Recipe component has been added' },
+    failure: 'Error',
     refresh: ['recipe_items', 'products'],
   })
   const { control, setValue } = form

@@ -14,7 +14,7 @@ interface CloneRecipeProps extends EditGuard {
 export function CloneRecipe({ product, book: { products, recipes }, canEdit, guard }: CloneRecipeProps) {
   const lines = recipes.get(product.id) ?? []
   const clone = useSave((target: RecipeProduct) => cloneRecipe(lines, target.id), {
-    success: (_, { name }) => `Recipe cloned to ${name}`,
+    success: (_, { name }) => ({ title: 'Recipe cloned', description: `Recipe cloned to ${name}` }),
     failure: 'Clone failed',
     refresh: ['recipe_items'],
   })

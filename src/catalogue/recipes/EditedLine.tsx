@@ -43,6 +43,7 @@ function LineForm({ line, typed, onDraft, guard, leaving, onClose }: EditedLineP
     record: line,
     save: saveRow('recipe_items'),
     success: 'Component updated',
+    failure: 'Error',
     refresh: ['recipe_items'],
   })
   const [quantity, unit, waste_factor] = form.watch(['quantity', 'unit', 'waste_factor'])

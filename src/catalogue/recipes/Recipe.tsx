@@ -42,7 +42,7 @@ export function Recipe({ tenantId, product, book, target, onTarget, canEdit, gua
   const figuresOf = ({ recipes }: RecipeBook) =>
     recipeFigures(product, recipeCost(product.id, recipes), target ?? 0)
   const version = useSave(saveVersion, {
-    success: (number) => `Version ${number} created`,
+    success: (number) => ({ title: 'Version saved', description: `Version ${number} created` }),
     failure: 'Error saving version',
     refresh: ['recipe_versions'],
     onSaved: () => setVersionId(newId()),

@@ -161,6 +161,7 @@ function NewClient(place: PartialPlace) {
     record: NEW_CLIENT,
     save: create,
     success: 'Client created',
+    failure: 'Failed to save',
     refresh: CLIENT_QUERIES,
   })
   return (

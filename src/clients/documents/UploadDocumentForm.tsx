@@ -49,6 +49,7 @@ export function UploadDocumentForm({ clientId }: { clientId: string }) {
       }
     },
     success: 'Document uploaded',
+    failure: 'Upload failed',
     refresh: ['client_documents'],
     hasMore: file !== null,
   })

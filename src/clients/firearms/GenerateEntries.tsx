@@ -37,7 +37,10 @@ export function GenerateEntries({ store, onClose }: { store: Store; onClose: () 
   const [movement, setMovement] = useState<Movement | null>(null)
   const { data: matters, error, refetch } = useQuery(openMattersQuery(store.branchId))
   const generating = useSave(() => generateEntries(store, from, to), {
-    success: (entered) => `Entries generated from movements${entered ? `: ${entered}` : '. Nothing was new'}`,
+    success: (entered) => ({
+      title: 'Entries generated from movements',
+      description: entered ? `${entered} new` : 'Nothing was new',
+    }),
     refresh: SHOWS_ENTRIES,
     onSaved: () => (matters?.movements.length ? undefined : onClose()),
   })

@@ -48,7 +48,11 @@ export function KdsBulkLinkPanel({ branchId, tenantId }: { branchId: string; ten
     enabled: groupIds.length > 0,
   })
   const linking = useSave(() => linkProducts(stationId!, choice), {
-    success: (count) => `${products(count)} now ${count === 1 ? 'routes' : 'route'} to this KDS station.`,
+    success: (count) => ({
+      title: 'Products linked',
+      description: `${products(count)} now ${count === 1 ? 'routes' : 'route'} to this KDS station.`,
+    }),
+    failure: 'Error',
     refresh: ['products'],
     onSaved: () => setGroupIds([]),
   })

@@ -86,12 +86,13 @@ export function KitchenBoard({
     ({ line, bump }: { line: KitchenBoardItem; bump: KitchenBump }) => change(line, bump),
     {
       refresh: ['order_items'],
-      onSaved: () =>
+      success: {
+        title: 'Status updated',
+        description: 'Order item has been updated',
         // One message, however fast the cook is.
-        notify.success('Status updated', {
-          id: 'kitchen-status',
-          description: 'Order item has been updated',
-        }),
+        id: 'kitchen-status',
+      },
+      failure: 'Error',
     },
   )
   const bumpLine = (line: KitchenBoardItem, bump: KitchenBump) => {

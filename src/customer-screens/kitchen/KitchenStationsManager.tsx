@@ -95,14 +95,16 @@ export function KitchenStationsManager({ branchId, tenantId }: KitchenStationsMa
   })
   const renewal = useSave(({ id }: Station) => regenerateKdsToken(id), {
     refresh: REFRESHED,
-    onSaved: ({ expiresAt }) =>
-      notify.success('Token regenerated', {
-        description: `New KDS token valid until ${dateTime(expiresAt)}. Copy the KDS link to update your tablet.`,
-      }),
+    success: ({ expiresAt }) => ({
+      title: 'Token regenerated',
+      description: `New KDS token valid until ${dateTime(expiresAt)}. Copy the KDS link to update your tablet.`,
+    }),
+    failure: 'Error',
   })
   const deletion = useSave(({ id }: Station) => deleteRow('kitchen_stations', id), {
     refresh: [...REFRESHED, 'products'],
-    success: 'Station deleted',
+    success: { title: 'Station deleted', description: 'Kitchen station has been deleted successfully' },
+    failure: 'Error',
   })
 
   async function remove(station: Station) {

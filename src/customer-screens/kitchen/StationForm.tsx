@@ -32,7 +32,10 @@ export function StationForm({ branchId, station }: { branchId: string; station: 
       is_active: true,
     },
     save: saveRow('kitchen_stations', { branch_id: branchId }),
-    success: station ? 'Station updated' : 'Station created',
+    success: station
+      ? { title: 'Station updated', description: 'Kitchen station has been updated successfully' }
+      : { title: 'Station created', description: 'Kitchen station has been created successfully' },
+    failure: 'Error',
   })
   const { control } = form
   return (

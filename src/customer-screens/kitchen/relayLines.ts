@@ -36,7 +36,7 @@ export function useRelayLines({ branchId, stationId, lines, mayAsk, onBumpLater 
         if (items.length === 0) return
         setRelayed((before) => [...before, ...items])
         const where = ticket.tableNumber ? `Table ${ticket.tableNumber}` : ticket.orderType || 'Order'
-        notify('🔔 New order received', { description: `${items.length} item(s) — ${where}` })
+        notify.info('New order received', { description: `${items.length} item(s) — ${where}` })
       }),
     [branchId, stationId],
   )

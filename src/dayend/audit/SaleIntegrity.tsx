@@ -174,7 +174,10 @@ function Sales({ sales, repairable }: { sales: readonly SaleWithoutLines[]; repa
 function Repair({ sale }: { sale: SaleWithoutLines }) {
   const name = sale.order_number ?? 'this sale'
   const reattach = useSave(() => reattachLines(sale), {
-    success: (lines) => `Re-attached ${count(lines)} line item(s) for ${name}.`,
+    success: (lines) => ({
+      title: 'Repaired',
+      description: `Re-attached ${count(lines)} line item(s) for ${name}.`,
+    }),
     failure: 'Reattach failed',
     refresh: [BALANCES],
     onFailed(error) {
@@ -184,7 +187,7 @@ function Repair({ sale }: { sale: SaleWithoutLines }) {
     },
   })
   const reclassify = useSave(() => reclassifyAsHdc(sale), {
-    success: `${name} is now marked HDC.`,
+    success: { title: 'Reclassified', description: `${name} is now marked HDC.` },
     failure: 'Reclassify failed',
     refresh: [BALANCES],
   })

@@ -36,7 +36,11 @@ export function CashRegisterSession({ branchId }: { branchId: string }) {
 function NewDrawer({ branchId, userId }: { branchId: string; userId: string }) {
   const [balance, setBalance] = useState<number | null>(0)
   const opening = useSave(() => openDrawer(branchId, userId, balance ?? 0), {
-    success: ({ session_number }) => `Session ${session_number} started successfully`,
+    success: ({ session_number }) => ({
+      title: 'Session Opened',
+      description: `Session ${session_number} started successfully`,
+    }),
+    failure: 'Error',
     refresh: REFRESH,
   })
   return (
@@ -64,7 +68,8 @@ function OpenDrawer({ drawer }: { drawer: OfficeDrawer }) {
   const [balance, setBalance] = useState<number | null>(null)
   const [notes, setNotes] = useState('')
   const closing = useSave(() => closeDrawer(drawer.id, balance!, notes), {
-    success: 'Cash register session closed successfully',
+    success: { title: 'Session Closed', description: 'Cash register session closed successfully' },
+    failure: 'Error',
     refresh: REFRESH,
   })
   return (

@@ -47,7 +47,7 @@ export function DayEndWaits({ waiting, onDone }: DayEndWaitsProps) {
         </p>
         {needsManager && (
           <p className="font-medium">
-            A manager has to allow it, or the day stays open. If none is here, his PIN can be entered
+            A manager has to allow it, or the day stays open. If none is here, the PIN can be entered
             tomorrow: the counts are kept.
           </p>
         )}

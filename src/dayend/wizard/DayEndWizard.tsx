@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useOnline } from '@/core/connectivity/useOnline'
 import { ServerFunctionError } from '@/core/serverFunctions'
+import { money } from '@/shared/officeText'
 import { sastTimeString, type TradingDate } from '@/shared/tradingDay'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
@@ -8,6 +9,7 @@ import { confirm } from '@/ui/confirm'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Skeleton } from '@/ui/Skeleton'
+import { notify } from '@/ui/toast'
 import type { DayEndState } from '../closeDay'
 import { CashUpStep } from './CashUpStep'
 import { ClockOutStep } from './ClockOutStep'
@@ -83,7 +85,9 @@ function Wizard({ branchId, tenantId, staffId, tradingDate = null, ...props }: D
         'This will reset all steps and let you redo the entire day-end process. Your previous entries will be cleared.',
       action: 'Reset & Redo',
     })
-    if (agreed) begin(draft.tradingDate)
+    if (!agreed) return
+    begin(draft.tradingDate)
+    notify.info('Cash-up reset — you can redo the process')
   }
 
   function content() {
@@ -170,6 +174,17 @@ function DayUnread({ error, online, onRetry }: { error: unknown; online: boolean
   )
 }
 
+/** The report says nothing: it was only read. */
+function doneText(step: number, variance: number, clocksOut: boolean): string | undefined {
+  return [
+    'Trading date confirmed',
+    Math.abs(variance) < 1 ? 'Cash balanced' : `Variance: ${money(variance)}`,
+    'Cash-up confirmed',
+    undefined,
+    clocksOut ? 'All staff clocked out' : 'Staff clock-out skipped',
+  ][step]
+}
+
 interface StepsProps extends Pick<DayEndWizardProps, 'branchId' | 'tenantId' | 'coveredDates'> {
   state: DayEndState
   draft: ReturnType<typeof useDayEndDraft>['draft']
@@ -188,8 +203,12 @@ function Steps({ branchId, tenantId, coveredDates, state, draft, change, ...prop
   const outstanding = outstandingOf(state)
 
   const onBack = () => change({ step: step - 1 })
-  const onDone = () =>
+  const onDone = () => {
+    const text = doneText(step, totals.variance, draft.clockOutStaff)
+    // One message, however fast somebody goes through the steps.
+    if (text) notify.success(text, { id: 'day-end-step' })
     change({ tradingDate: state.tradingDate, done: Math.max(done, step + 1), step: step + 1 })
+  }
   const close = (closesBranch: boolean) => void closing.close({ state, draft, closesBranch })
   const common = { state, totals, onBack }
 

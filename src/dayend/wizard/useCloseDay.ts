@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
 import { ServerFunctionError } from '@/core/serverFunctions'
-import { money } from '@/shared/officeText'
+import { day, money } from '@/shared/officeText'
 import type { TradingDate } from '@/shared/tradingDay'
 import { lastStaffId } from '@/terminal/lastStaff'
 import { endHDCSession, getActiveHDCSession } from '@/terminal/pastDay/historicalDayCapture'
@@ -64,6 +64,7 @@ export function useCloseDay({ branchId, tenantId, staffId, coveredDates, refresh
       await endCapture(state.tradingDate)
       if (closure) {
         setClosedId(closure.id)
+        notify.success(`Day closed for ${day(state.tradingDate)}!`)
         // The line may go before the day is read again, and nobody must take it for open then.
         queryClient.setQueriesData<DayEndState>(
           {

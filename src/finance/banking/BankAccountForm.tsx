@@ -24,6 +24,7 @@ export function BankAccountForm({ bookId, bank }: { bookId: string; bank: BankAc
     record: bank ?? {},
     save: saveBankAccount(bookId),
     success: bank ? 'Bank account saved' : 'Bank account created',
+    failure: 'Error',
   })
   const { control } = form
   return (

@@ -104,6 +104,7 @@ function RuleForm({ bookId }: { bookId: string }) {
     record: { match_type: 'contains', priority: 100 },
     save: createBankRule(bookId),
     success: 'Rule created',
+    failure: 'Error',
     refresh: ['bank_rules'],
   })
   const { control } = form

@@ -57,7 +57,8 @@ export function BankTransactions({ bookId, bank, onLink }: BankTransactionsProps
   const { data: rules } = useQuery(rulesOf(bookId))
 
   const posting = useSave(postBankTransaction, {
-    success: 'Posted. Journal entry created and transaction reconciled.',
+    success: { title: 'Posted', description: 'Journal entry created and transaction reconciled.' },
+    failure: 'Error',
     refresh: AFTER_POSTING,
   })
   const post = posting.mutate
@@ -91,7 +92,10 @@ export function BankTransactions({ bookId, bank, onLink }: BankTransactionsProps
   const applying = useSave(reapplyBankRules, {
     onSaved({ pending, matched }) {
       if (pending === 0) notify.info('Nothing to re-apply')
-      else notify.success(`Re-applied: ${count(matched)} transaction${matched === 1 ? '' : 's'} matched.`)
+      else
+        notify.success('Re-applied', {
+          description: `${count(matched)} transaction${matched === 1 ? '' : 's'} matched.`,
+        })
     },
     refresh: ['bank_transactions'],
   })

@@ -151,7 +151,7 @@ function MatchEntries({ line, matches: { entries, unmatched }, onClose }: Choice
   const [suggestion, suggest] = useState(0)
   const [chosen, choose] = useState<readonly string[]>(entries[0] ?? [])
   const matching = useSave(matchLine, {
-    success: 'Matched. Nothing was posted.',
+    success: { title: 'Matched', description: 'Nothing was posted.' },
     refresh: AFTER_POSTING,
     onSaved: onClose,
   })
@@ -254,10 +254,14 @@ function PostLine({ bookId, line, matches, onClose }: ChoiceProps & { bookId: st
   const takesFee = line.amount > 0 && isClearing(account)
   const isBooked = matches.entries.length > 0
   const posting = useSave(postBankTransaction, {
-    success: (postedOn) =>
-      postedOn === line.transaction_date
-        ? 'Posted. Journal entry created and transaction reconciled.'
-        : `Posted on ${day(postedOn)}, the first open day after ${day(line.transaction_date)}.`,
+    success: (postedOn) => ({
+      title: 'Posted',
+      description:
+        postedOn === line.transaction_date
+          ? 'Journal entry created and transaction reconciled.'
+          : `On ${day(postedOn)}, the first open day after ${day(line.transaction_date)}.`,
+    }),
+    failure: 'Error',
     refresh: AFTER_POSTING,
     onSaved: onClose,
   })

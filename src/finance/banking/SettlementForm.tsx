@@ -44,8 +44,12 @@ export function SettlementForm({ bookId, bankId }: { bookId: string; bankId: str
     save: (change) => recordAsked(change),
     success: ({ already_posted }, { values: { gross, fee, tender } }) =>
       already_posted
-        ? 'Already posted. A journal for this reference already exists.'
-        : `Settlement posted: Dr Bank ${money(gross - (fee ?? 0))} + Dr Fees ${money(fee ?? 0)} / Cr ${tender} clearing ${money(gross)}`,
+        ? { title: 'Already posted', description: 'A journal for this reference already exists.' }
+        : {
+            title: 'Settlement posted',
+            description: `Dr Bank ${money(gross - (fee ?? 0))} + Dr Fees ${money(fee ?? 0)} / Cr ${tender} clearing ${money(gross)}`,
+          },
+    failure: 'Failed',
     refresh: AFTER_POSTING,
   })
   const { control, watch } = form

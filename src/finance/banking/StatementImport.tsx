@@ -132,8 +132,12 @@ function Statement({ file, bank, onBack, onClose }: StatementProps) {
   const importing = useSave(() => importBankStatement(bank.id, lines, opening), {
     success: ({ imported }) =>
       imported > 0
-        ? `${count(imported)} transactions imported. Bank rules were auto-applied where matched.`
-        : 'Nothing new: all of these transactions stand already.',
+        ? {
+            title: `${count(imported)} transactions imported`,
+            description: 'Bank rules were auto-applied where matched.',
+          }
+        : { title: 'Nothing new', description: 'All of these transactions stand already.' },
+    failure: 'Error',
     refresh: ['bank_transactions', 'bank_accounts'],
     onSaved: ({ standing }) => standing.length === 0 && onClose(),
   })

@@ -20,6 +20,7 @@ export function AccountForm({ bookId, accounts, account }: AccountFormProps) {
     record: account ?? { account_type: 'asset' },
     save: saveRow('accounts', { book_id: bookId }),
     success: account ? 'Account updated' : 'Account created',
+    failure: 'Error',
     refresh: ['accounts'],
   })
   const { control } = form

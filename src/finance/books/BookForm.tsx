@@ -18,7 +18,11 @@ export function BookForm({ tenantId }: { tenantId: string }) {
     schema: bookSchema,
     record: { scope_type: 'branch', branch_id: branchId, franchisee_id: franchiseeId },
     save: createBook(tenantId),
-    success: (_, { values }) => `${values.name} created with default Chart of Accounts`,
+    success: (_, { values }) => ({
+      title: 'Book created',
+      description: `${values.name} created with default Chart of Accounts`,
+    }),
+    failure: 'Error',
     refresh: ['accounting_books', 'branches'],
   })
   const { control, watch } = form

@@ -9,7 +9,7 @@ import { linkStore, storesOf } from './newBook'
 export function StoresWithoutBook({ bookId, tenantId }: BookProps) {
   const { data: stores = [] } = useQuery(storesOf(tenantId))
   const linking = useSave(linkStore, {
-    success: 'Store linked. What it sells is posted from now on.',
+    success: { title: 'Store linked', description: 'What it sells is posted from now on.' },
     refresh: ['branches', 'accounting_books'],
   })
   const unlinked = stores.filter(({ book_id }) => !book_id)

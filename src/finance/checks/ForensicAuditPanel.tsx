@@ -174,6 +174,7 @@ function ForensicFindingRow({ finding, scope }: { finding: ForensicFinding; scop
   const { needs, text } = STATES[severity]
   const mend = useSave(() => backfillInvoiceNumbers(scope), {
     success: (number) => `Allocated invoice numbers to ${count(number)} sales.`,
+    failure: 'Auto-fix failed',
     refresh: ['journal_entries', 'sales'],
   })
   const state = <State needs={needs}>{text}</State>

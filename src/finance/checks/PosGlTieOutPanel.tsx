@@ -84,8 +84,10 @@ export function PosGlTieOutPanel({ bookId }: Pick<BookProps, 'bookId'>) {
   const out = data?.days.filter(isOut).map(({ trading_date }) => trading_date) ?? []
   const backfill = useSave(() => postMissingSales(bookId, out, setDone), {
     failure: 'Back-fill failed',
-    success: ({ posted, failed }) =>
-      `Back-fill complete: ${count(posted)} posted${failed ? `, ${count(failed)} skipped` : ''}.`,
+    success: ({ posted, failed }) => ({
+      title: 'Back-fill complete',
+      description: `${count(posted)} posted${failed ? `, ${count(failed)} skipped` : ''}.`,
+    }),
     refresh: ['journal_entries', 'accounts', 'audit_logs'],
   })
   return (

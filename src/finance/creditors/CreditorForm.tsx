@@ -27,6 +27,7 @@ export function CreditorForm({ book, creditor }: { book: BookProps; creditor: Cr
     record: creditor ?? { country: 'South Africa' },
     save: saveCreditor(book),
     success: creditor ? 'Creditor updated' : 'Creditor created',
+    failure: 'Error',
     refresh: ['fin_suppliers', 'purchase_invoices'],
   })
   const { control } = form

@@ -82,6 +82,7 @@ function PaymentForm({ bookId, tenantId, supplierId }: BookProps & { supplierId?
     record: { supplier_id: supplierId, method: 'EFT', payment_date: sastDateString() },
     save: saveCreditorPayment(bookId),
     success: 'Payment recorded',
+    failure: 'Error',
     refresh: ['creditor_payments', 'purchase_invoices', 'journal_entries', 'accounts'],
   })
   const { control } = form

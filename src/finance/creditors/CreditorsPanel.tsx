@@ -80,6 +80,7 @@ function Creditors({ book, balances, onOpen }: CreditorsProps) {
       saveCreditor(book)({ id, isNew: false, changes: { is_active: !is_active }, seen: { is_active } }),
     {
       success: ({ is_active }) => (is_active ? 'Creditor reactivated' : 'Creditor deactivated'),
+      failure: 'Error',
       refresh: ['fin_suppliers'],
     },
   )

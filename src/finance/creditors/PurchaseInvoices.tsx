@@ -129,6 +129,7 @@ function InvoiceForm({ bookId, tenantId, supplierId }: BookProps & { supplierId?
     record: { supplier_id: supplierId, invoice_date: sastDateString(), shipping_cost: 0 },
     save: savePurchaseInvoice(bookId),
     success: 'Purchase invoice created',
+    failure: 'Error',
     refresh: ['purchase_invoices', 'grv_headers', 'journal_entries', 'accounts'],
   })
   const { control, watch, setValue } = form

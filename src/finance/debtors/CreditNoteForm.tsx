@@ -36,7 +36,8 @@ export function CreditNoteForm({ bookId, invoice }: CreditNoteFormProps) {
     schema: creditNoteSchema,
     record,
     save: createCreditNote({ bookId, place, userId: user?.id }),
-    success: 'Credit note created. It counts once it is posted under Credit Notes.',
+    success: { title: 'Credit note created', description: 'It counts once it is posted under Credit Notes.' },
+    failure: 'Failed',
     refresh: ['credit_notes'],
   })
   const { control } = form

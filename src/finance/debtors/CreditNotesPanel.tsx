@@ -85,7 +85,7 @@ export function CreditNotesPanel({ bookId, tenantId }: BookProps) {
     isPending,
     variables: posted,
   } = useSave(postCreditNote, {
-    success: (number) => `Posted to ledger: ${number}`,
+    success: (number) => ({ title: 'Posted to ledger', description: number }),
     failure: 'Posting failed',
     refresh: ['credit_notes', 'sales_invoices'],
   })

@@ -93,6 +93,7 @@ function AddDebtor({ bookId }: { bookId: string }) {
     record: { payment_terms_days: USUAL_TERMS },
     save: createClient(bookId),
     success: 'Customer created',
+    failure: 'Error',
     refresh: ['fin_customers', 'sales_invoices'],
   })
   return (

@@ -69,8 +69,11 @@ export function RecordPaymentDialog({
     (payment: Omit<FunctionInput<'sales-documents'> & { action: 'receive_money' }, 'action'>) =>
       callServerFunction('sales-documents', { action: 'receive_money', ...payment }),
     {
-      success: (_, payment) =>
-        `Payment recorded: ${formatMoney(payment.amount || allocated)} ${payment.allocations.length > 0 ? `across ${payment.allocations.length} invoice(s)` : 'on account'}`,
+      success: (_, payment) => ({
+        title: 'Payment recorded',
+        description: `${formatMoney(payment.amount || allocated)} ${payment.allocations.length > 0 ? `across ${payment.allocations.length} invoice(s)` : 'on account'}`,
+      }),
+      failure: 'Failed',
       refresh: ['payments_received', 'sales_invoices'],
       onSaved() {
         letGo()

@@ -55,7 +55,9 @@ export function StatementList({ tenantId }: { tenantId: string }) {
           notify('Nothing to do', { description: 'No client activity in this period.' })
         else {
           const succeeded = results.filter(({ ok }) => ok).length
-          notify.success(`Statement run complete: ${succeeded} of ${results.length} succeeded.`)
+          notify.success('Statement run complete', {
+            description: `${succeeded} of ${results.length} succeeded.`,
+          })
         }
       },
     },
@@ -63,8 +65,8 @@ export function StatementList({ tenantId }: { tenantId: string }) {
 
   async function mailAll() {
     const agreed = await confirm({
-      title: 'Email every client his statement?',
-      consequence: `Whoever has something to settle as at ${day(asOf)} gets one, unless he had it before.`,
+      title: 'Email every client their statement?',
+      consequence: `Whoever has something to settle as at ${day(asOf)} gets one, unless they had it before.`,
       action: 'Run & email all',
     })
     if (agreed) run.mutate(true)

@@ -19,6 +19,7 @@ export function ExpenseClaimForm({ bookId, tenantId }: BookProps) {
     record: { expense_date: sastDateString(), vat_amount: 0, tax_code: 'STD' },
     save: submitExpenseClaim(bookId),
     success: 'Expense claim submitted',
+    failure: 'Error',
     refresh: ['expense_claims'],
   })
   const { control } = form

@@ -82,6 +82,7 @@ export default function ExpenseClaimsPanel({ bookId, tenantId }: BookProps) {
   const openEntry = useOpenEntry()
   const settling = useSave(setExpenseClaimStatus, {
     success: (_, { status }: Settlement) => `Claim ${status}`,
+    failure: 'Error',
     refresh: REFRESH,
   })
   const { mutate, isPending } = settling

@@ -33,7 +33,11 @@ export function JournalForm({ bookId, tenantId }: BookProps) {
         setUnanswered(isNoReply(error))
         throw error
       }),
-    success: (_, { values }) => `Entry posted with ${values.lines.length} lines`,
+    success: (_, { values }) => ({
+      title: 'Journal posted',
+      description: `Entry posted with ${values.lines.length} lines`,
+    }),
+    failure: 'Error',
     refresh: ['journal_entries', 'accounts'],
   })
   const { control, watch } = form

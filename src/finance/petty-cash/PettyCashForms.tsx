@@ -22,6 +22,7 @@ export function NewBoxForm({ bookId }: { bookId: string }) {
     record: {},
     save: createPettyCashAccount(bookId),
     success: 'Petty cash account created',
+    failure: 'Error',
     refresh: REFRESH,
   })
   const { control, watch } = form
@@ -53,6 +54,7 @@ export function MovementForm({ bookId, box }: { bookId: string; box: PettyCashBo
     record: { transaction_type: 'expense' },
     save: recordPettyCashTransaction(box.id),
     success: (_, { values }) => `Petty cash ${values.transaction_type} recorded`,
+    failure: 'Error',
     refresh: REFRESH,
   })
   const { control, watch } = form

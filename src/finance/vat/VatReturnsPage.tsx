@@ -169,6 +169,7 @@ function ReturnForm({ bookId }: { bookId: string }) {
     record: {},
     save: createVatReturn(bookId),
     success: 'VAT return created and auto-populated from journal lines',
+    failure: 'Error',
     refresh: ['vat_returns'],
   })
   const { control } = form

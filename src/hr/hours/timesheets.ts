@@ -1,6 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import { saveRow } from '@/core/writes'
+import { MISSING } from '@/shared/missing'
 import { addDays, startOfTradingDayIso, type TradingDate } from '@/shared/tradingDay'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
@@ -84,7 +85,7 @@ export const hoursSchema = z
   .check(
     z.refine(({ worked_hours }) => worked_hours !== null, {
       path: ['worked_hours'],
-      message: 'Fill this in',
+      message: MISSING,
     }),
   )
 

@@ -48,6 +48,7 @@ function NewPayRunForm({
     record: { frequency_id: frequencies[0]?.id, ...periodOf(frequencies[0]) },
     save: createPayRun(tenantId, branchId),
     success: (opened, { values }) => createdText(opened, values.pay_date),
+    failure: 'Failed to create pay run',
     refresh: ['hr_pay_runs'],
   })
   const { control, setValue, watch } = form

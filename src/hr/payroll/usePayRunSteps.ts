@@ -36,6 +36,7 @@ export function usePayRunSteps() {
   const processing = useSave(processPayRun, { success: processedText, refresh: REFRESHED })
   const posting = useSave(postPayRun, {
     success: (journalId) => `Posted to GL (journal ${journalId.slice(0, 8)}…)`,
+    failure: 'GL posting failed',
     refresh: [...REFRESHED, 'journal_entries', 'accounts'],
   })
   const cancelling = useSave(cancelPayRun, {

@@ -104,7 +104,12 @@ export function EasyGrv({ desk, branches, onBranch, guard, onCancel, onCreated }
         },
       }),
     {
-      success: ({ number }) => `Draft ${number} created. Check the lines and press Receive to post stock.`,
+      success: ({ number }) => ({
+        title: `Draft ${number} created`,
+        description: lines.some(({ goods }) => goods.tracking_mode === 'serial')
+          ? 'Capture serial numbers before receiving.'
+          : 'Check the lines and press Receive to post stock.',
+      }),
       failure: 'Could not create GRV',
       refresh: ['grv_headers'],
       onSaved({ id }) {
@@ -124,7 +129,7 @@ export function EasyGrv({ desk, branches, onBranch, guard, onCancel, onCreated }
   const isDuplicate = Boolean(same && supplierId && reference.trim())
 
   function save() {
-    if (!supplierId) return notify.error('Choose the supplier.')
+    if (!supplierId) return notify.error('Supplier required', { description: 'Choose the supplier.' })
     if (isDuplicate && confirmed !== same?.number) {
       return notify.error(`Reference already on ${same?.number}. Tick the confirmation to continue.`)
     }

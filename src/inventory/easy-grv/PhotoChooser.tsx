@@ -24,7 +24,7 @@ export function PhotoChooser({ isReading, onPhoto, children }: PhotoChooserProps
   function choose(photo: File | undefined) {
     if (!photo || isReading) return
     const fault = photoFault(photo)
-    if (fault) return notify.error(fault)
+    if (fault) return notify.error(fault.title, { description: fault.description })
     setTaken(URL.createObjectURL(photo))
     onPhoto(photo)
   }

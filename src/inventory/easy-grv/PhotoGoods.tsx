@@ -22,7 +22,10 @@ interface PhotoGoodsProps {
 export function PhotoGoods({ desk, onNumber, onPhoto, onGoods }: PhotoGoodsProps) {
   const [lines, setLines] = useState<readonly ReadLine[]>([])
   const reading = useSave((photo: File) => readPhoto(desk, photo), {
-    success: ({ lines }) => `Scan complete: ${lines.length} lines extracted — confirm each row.`,
+    success: ({ lines }) => ({
+      title: 'Scan complete',
+      description: `${lines.length} lines extracted — confirm each row.`,
+    }),
     failure: 'Scan failed',
     onSaved(note) {
       if (note.number) onNumber(note.number)

@@ -31,7 +31,8 @@ export function ScanGoods({ desk, onGoods }: ScanGoodsProps) {
       if (scanned) return take(scanned, scanned.packQty)
       setOffered(goods)
       field.current?.select()
-      if (goods.length === 0) notify.error(`Nothing found for "${wanted}". Search by name below.`)
+      if (goods.length === 0)
+        notify.error('No match', { description: `Nothing found for "${wanted}". Search by name below.` })
     },
   })
 

@@ -23,7 +23,8 @@ export function TypeGoods({ desk, onGoods }: TypeGoodsProps) {
 
   function add() {
     if (!goods) return
-    if (!quantity || quantity <= 0) return notify.error('Enter a quantity above zero.')
+    if (!quantity || quantity <= 0)
+      return notify.error('Quantity required', { description: 'Enter a quantity above zero.' })
     onGoods(goods, quantity, cost ?? 0)
     setGoods(null)
     setQuantity(1)

@@ -5,9 +5,9 @@ import { type Confidence, confidenceOf } from './matching'
 const LARGEST_PHOTO = 10 * 1024 * 1024
 
 /** What is wrong with a chosen file, if anything. */
-export function photoFault({ size, type }: File): string | null {
-  if (!type.startsWith('image/')) return 'Choose an image.'
-  return size > LARGEST_PHOTO ? 'Use an image under 10 MB.' : null
+export function photoFault({ size, type }: File): { title: string; description?: string } | null {
+  if (!type.startsWith('image/')) return { title: 'Choose an image.' }
+  return size > LARGEST_PHOTO ? { title: 'Image too large', description: 'Use an image under 10 MB.' } : null
 }
 
 /** A line that was read from the paper. A person confirms it before it counts. */

@@ -213,6 +213,7 @@ function useVoucherMenu(open: (id: string) => void) {
   const posting = usePosting()
   const deletion = useSave((id: string) => deleteRow('grv_headers', id), {
     success: 'GRV deleted',
+    failure: 'Error',
     refresh: ['grv_headers'],
   })
   async function remove({ id, grv_number }: Row) {

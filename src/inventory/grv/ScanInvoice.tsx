@@ -56,7 +56,10 @@ export function ScanInvoice({ tenantId, branches, onClose, onCreated }: ScanInvo
         tenant_id: tenantId,
       }),
     {
-      success: ({ line_items }) => `Scan complete: ${line_items.length} items extracted`,
+      success: ({ line_items }) => ({
+        title: 'Scan complete',
+        description: `${line_items.length} items extracted`,
+      }),
       failure: 'Scan failed',
       onSaved(read) {
         setNote(read)
@@ -89,7 +92,10 @@ export function ScanInvoice({ tenantId, branches, onClose, onCreated }: ScanInvo
       })
     },
     {
-      success: ({ number }) => `${number} with ${items.length} line items from scan`,
+      success: ({ number }) => ({
+        title: 'GRV created',
+        description: `${number} with ${items.length} line items from scan`,
+      }),
       failure: 'Could not create GRV',
       refresh: ['grv_headers'],
       onSaved: ({ id }) => onCreated(id),

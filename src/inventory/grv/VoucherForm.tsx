@@ -154,17 +154,20 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
         }
       : { ...NEW_VOUCHER(), branch_id: context.branchId ?? (branches.length === 1 ? branches[0]!.id : '') },
     save: saveVoucher(voucher),
-    success: ({ number }) => (voucher ? 'GRV updated' : `GRV ${number} created`),
+    success: ({ number }) =>
+      voucher ? 'GRV updated' : { title: 'Success', description: `GRV ${number} created` },
+    failure: 'Error',
     refresh: REFRESHED,
     hasMore: isDraft && (hasCaptured(captures) || waiting !== null),
   })
   const { control } = form
 
   const desk = { branchId: voucher?.branch_id ?? '', staffId: null }
-  const receipt = useReceipt(desk, () => notify.success('GRV marked as received'))
+  const receipt = useReceipt(desk, () => notify.success('Success', { description: 'GRV marked as received' }))
   const posting = usePosting()
   const deletion = useSave(deleteRow.bind(null, 'grv_headers'), {
     success: 'GRV deleted',
+    failure: 'Error',
     refresh: REFRESHED,
     onSaved: close,
   })
@@ -188,7 +191,7 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
 
   async function receive() {
     const problem = captureProblem(receivable, captures)
-    if (problem) return notify.error(problem)
+    if (problem) return notify.error(problem.title, { description: problem.text })
     const unknown = voucher!.lines.filter(({ product_id }) => !product_id)
     const agreed =
       unknown.length === 0 ||

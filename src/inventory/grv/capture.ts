@@ -10,6 +10,12 @@ export interface Captured {
 }
 
 /** By the line's id. */
+/** What stands in the way of receiving, as a message says it. */
+interface CaptureProblem {
+  title: string
+  text: string
+}
+
 export type Captures = Readonly<Record<string, Captured>>
 
 export const NOTHING_CAPTURED: Captured = { serials: [], batchNumber: '', expiry: '' }
@@ -34,27 +40,37 @@ export const repeatedSerials = (serials: readonly string[]) =>
   serials.length - new Set(serials.map(same)).size
 
 /** The first thing that is missing before a delivery can be received, in words. The backend looks again. */
-export function captureProblem(lines: readonly ReceivableLine[], captures: Captures): string | null {
+export function captureProblem(lines: readonly ReceivableLine[], captures: Captures): CaptureProblem | null {
   if (lines.length === 0) {
-    return 'Add at least one line linked to a product with a received quantity before receiving.'
+    return {
+      title: 'Cannot receive',
+      text: 'Add at least one line linked to a product with Qty Recv > 0 before marking Received.',
+    }
   }
   for (const line of lines) {
     const { serials, batchNumber } = captures[line.id] ?? NOTHING_CAPTURED
-    const name = `"${line.product_name ?? 'Item'}"`
+    const name = `Line "${line.product_name ?? 'Item'}"`
     if (line.tracking_mode === 'serial') {
       const wanted = serialsWanted(line)
       if (serials.length !== wanted) {
-        return `${name} needs ${wanted} serial number${wanted === 1 ? '' : 's'} (captured ${serials.length}).`
+        return {
+          title: 'Serial numbers required',
+          text: `${name} needs ${wanted} serial number${wanted === 1 ? '' : 's'} (captured ${serials.length}).`,
+        }
       }
-      if (repeatedSerials(serials) > 0) return `${name} has duplicate serial numbers.`
+      if (repeatedSerials(serials) > 0) {
+        return { title: 'Duplicate serials', text: `${name} has duplicate serial numbers.` }
+      }
     } else if (line.tracking_mode === 'batch' && unitsOf(line) > 0 && !batchNumber.trim()) {
-      return `${name} needs a batch number.`
+      return { title: 'Batch number required', text: `${name} needs a batch number.` }
     }
   }
   const all = lines
     .filter(({ tracking_mode }) => tracking_mode === 'serial')
     .flatMap(({ id }) => captures[id]?.serials ?? [])
-  return repeatedSerials(all) > 0 ? 'The same serial number appears on more than one line.' : null
+  return repeatedSerials(all) > 0
+    ? { title: 'Duplicate serials', text: 'The same serial number appears on more than one line.' }
+    : null
 }
 
 /** As the backend takes it. */

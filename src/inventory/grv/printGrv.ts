@@ -2,6 +2,7 @@ import { backendClient } from '@/core/backendClient'
 import { escapeHtml } from '@/shared/html'
 import { dateTime, day, money } from '@/shared/officeText'
 import { printHtmlInWindow } from '@/shared/printPage'
+import { notify } from '@/ui/toast'
 import { lineTotals, type Voucher, voucherTotals } from './vouchers'
 
 async function readPrinted({ branch_id, lines }: Voucher) {
@@ -118,5 +119,5 @@ export async function printGrv(voucher: Voucher): Promise<void> {
 <table class="totals">${sums.map(([label, value]) => `<tr><td>${label}</td><td>${money(value)}</td></tr>`).join('')}</table>
 ${voucher.notes ? `<p>Notes: ${text(voucher.notes)}</p>` : ''}
 <footer><span>${text(name)}</span><span>GRV ${text(voucher.grv_number)}</span></footer></body></html>`)
-  if (!opened) throw new Error('Allow pop-ups to print the GRV')
+  if (!opened) notify.error('Pop-up blocked', { description: 'Allow pop-ups to print the GRV' })
 }

@@ -3,4 +3,8 @@ import { postVoucher } from './vouchers'
 
 /** Whoever has checked a received voucher against the supplier's invoice puts it away. */
 export const usePosting = () =>
-  useSave(postVoucher, { success: 'GRV marked as posted', refresh: ['grv_headers'] })
+  useSave(postVoucher, {
+    success: { title: 'Success', description: 'GRV marked as posted' },
+    failure: 'Error',
+    refresh: ['grv_headers'],
+  })

@@ -66,7 +66,8 @@ export default function CommissaryDispatchPage() {
   const [isAdding, setAdding] = useState(false)
   const [shown, show] = useState<Dispatch | null>(null)
   const { mutate, isPending } = useSave(takeNextStep, {
-    success: (status) => `Dispatch marked as ${status}`,
+    success: (status) => ({ title: 'Success', description: `Dispatch marked as ${status}` }),
+    failure: { title: 'Error', description: 'Failed to update dispatch' },
     refresh: ['commissary_transfer_headers'],
   })
   const columns = useMemo(
@@ -139,8 +140,11 @@ function NewDispatch({ tenantId }: { tenantId: string }) {
     schema: dispatchSchema,
     record: {},
     save: createDispatch(tenantId),
-    success: ({ transfer_number }) => `Commissary dispatch ${transfer_number} created`,
-    failure: 'Failed to create dispatch',
+    success: ({ transfer_number }) => ({
+      title: 'Success',
+      description: `Commissary dispatch ${transfer_number} created`,
+    }),
+    failure: { title: 'Error', description: 'Failed to create dispatch' },
     refresh: ['commissary_transfer_headers'],
   })
   const chosen = form.watch(['commissary_branch_id', 'destination_branch_id'])

@@ -3,6 +3,7 @@ import { useRef } from 'react'
 import { ProductSelect } from '@/catalogue/ProductSelect'
 import type { Place } from '@/core/place'
 import { useAuth } from '@/core/session/AuthProvider'
+import { counted } from '@/shared/counted'
 import { figure, money } from '@/shared/officeText'
 import { DateField } from '@/ui/DateField'
 import { type Fact, Facts } from '@/ui/Facts'
@@ -36,7 +37,8 @@ export function NewBatch({ place }: { place: Pick<Place, 'tenantId' | 'branchId'
     schema: batchSchema,
     record: { unit: 'unit' },
     save: createProductionBatch(place, user?.id),
-    success: 'Production batch created',
+    success: { title: 'Production batch created', description: 'Batch and ingredients recorded' },
+    failure: 'Error',
     refresh: ['production_batches'],
   })
   const { control } = form
@@ -62,6 +64,9 @@ export function NewBatch({ place }: { place: Pick<Place, 'tenantId' | 'branchId'
     form.setValue('unit', recipe.unit)
     if (recipe.ingredients.length === 0) return
     form.setValue('ingredients', recipe.ingredients)
+    notify.success('Recipe loaded', {
+      description: `${counted(recipe.ingredients.length, 'ingredient')} auto-populated from recipe`,
+    })
     form.setValue('cost_per_unit', recipe.cost)
   }
 

@@ -40,6 +40,7 @@ export function AddUnitForm({ tenantId, branchId }: { tenantId: string; branchId
     record: { condition: 'new' },
     save: addUnit(branchId),
     success: 'Unit added',
+    failure: 'Failed to add unit',
     refresh: SHOWS_UNITS,
   })
   return (

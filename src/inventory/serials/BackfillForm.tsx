@@ -24,6 +24,7 @@ export function BackfillForm({ branchId, gap }: BackfillFormProps) {
     record: {},
     save: captureMissing(branchId, gap),
     success: `Captured ${counted(missing, 'serial')}`,
+    failure: 'Failed to backfill serials',
     refresh: SHOWS_UNITS,
   })
   const units = form.watch('units')

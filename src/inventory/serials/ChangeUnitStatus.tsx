@@ -21,6 +21,7 @@ export function ChangeUnitStatus({ unit, onStatusChanged }: ChangeUnitStatusProp
   const [change, setChange] = useState(NOTHING)
   const { mutate: record, isPending } = useSave(() => changeSerialUnitStatus(unit, change), {
     success: 'Status updated',
+    failure: 'Failed to update status',
     refresh: SHOWS_UNITS,
     onSaved() {
       setChange(NOTHING)

@@ -24,8 +24,8 @@ export function StockFigure({ row, field, label, onSaved }: StockFigureProps) {
   const [typed, setTyped] = useState<{ value: number | null }>()
   const stored = field === 'max_quantity' ? row[field] || null : row[field]
   const saving = useSave((value: number) => updateStockField(row.id, field, value), {
-    success: 'Stock updated successfully',
-    failure: 'Failed to update stock',
+    success: { title: 'Success', description: 'Stock updated successfully' },
+    failure: { title: 'Error', description: 'Failed to update stock' },
     onSaved(saved) {
       onSaved(saved)
       setTyped(undefined)

@@ -41,7 +41,8 @@ export default function StockManagementPanel() {
   const canBegin = Boolean(tenantId) && mayManage
 
   function begin() {
-    if (gaps?.products === 0) notify.error('Add products first before initializing stock.')
+    if (gaps?.products === 0)
+      notify.error('No products', { description: 'Add products first before initializing stock.' })
     else if (!creation.isPending) creation.mutate()
   }
 

@@ -12,9 +12,12 @@ export function useStockCreation(scope: StockScope) {
   return useSave(() => initialiseMissingStock(scope), {
     success: ({ records, branches }) =>
       records === 0
-        ? 'Already in sync: no missing stock records to create.'
-        : `Created ${count(records)} stock record(s) across ${count(branches)} branch(es).`,
-    failure: 'Failed to initialize stock',
+        ? { title: 'Already in sync', description: 'No missing stock records to create.' }
+        : {
+            title: 'Success',
+            description: `Created ${count(records)} stock record(s) across ${count(branches)} branch(es).`,
+          },
+    failure: { title: 'Error', description: 'Failed to initialize stock' },
     refresh: ['stock_list', 'missing_stock', 'inventory-analytics'],
     onSaved: () => {
       if (user) void markOnboardingStep(user.id, 'add_stock')

@@ -25,7 +25,8 @@ interface CancelStocktakeProps {
 export function CancelStocktake({ stocktake, onClose, onCancelled }: CancelStocktakeProps) {
   const [reason, setReason] = useState('')
   const { mutate, isPending } = useSave(() => cancelStocktake(stocktake.id, reason.trim()), {
-    success: `Stocktake cancelled: ${stocktake.stocktake_number}`,
+    success: { title: 'Stocktake cancelled', description: stocktake.stocktake_number },
+    failure: 'Error',
     refresh: ['stocktakes'],
     onSaved: onCancelled,
   })

@@ -26,7 +26,7 @@ export function HandOverLink({ stocktake, link, onDone }: HandOverLinkProps) {
   const { id, url, pin, recipient } = link
   const [phone, setPhone] = useState(link.contact)
   const sending = useSave(() => callServerFunction('stocktake-send-count-sms', { link_id: id, phone, url }), {
-    success: ({ phone }) => `SMS sent to ${phone}`,
+    success: ({ phone }) => ({ title: 'SMS sent', description: `Delivered to ${phone}` }),
     failure: 'SMS failed',
     refresh: ['stocktake_count_links'],
   })

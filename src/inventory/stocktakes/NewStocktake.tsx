@@ -15,7 +15,7 @@ import { Textarea } from '@/ui/Textarea'
 import { notify } from '@/ui/toast'
 import { CountScope, isScopeChosen } from './CountScope'
 import { GoodsOnTheWay } from './GoodsOnTheWay'
-import { createStocktake, type NewStocktakeRequest } from './stocktakes'
+import { createStocktake, type NewStocktakeRequest, OpenCountError } from './stocktakes'
 
 interface NewStocktakeProps {
   tenantId: string
@@ -49,10 +49,17 @@ export function NewStocktake({ tenantId, branchId, onClose, onStarted }: NewStoc
 
   const { mutate, isPending } = useSave(() => createStocktake(id, tenantId, user?.id, request), {
     refresh: ['stocktakes'],
-    onSaved({ number, lines }) {
-      notify.success('Stocktake Started', {
-        description: `${number} created with ${counted(lines, 'product')}`,
-      })
+    success: ({ number, lines }) => ({
+      title: 'Stocktake Started',
+      description: `${number} created with ${counted(lines, 'product')}`,
+    }),
+    failure: 'Error',
+    onFailed(error) {
+      const isOpen = error instanceof OpenCountError
+      if (isOpen) notify.error('Active count already open', { description: error.message })
+      return isOpen
+    },
+    onSaved() {
       onClose()
       onStarted(id)
     },

@@ -70,7 +70,7 @@ export function OpenStocktake({ stocktake, onClose }: OpenStocktakeProps) {
   const { unsaved, saveAll, userId } = counting
 
   const saving = useSave(saveAll, {
-    onSaved: (isSaved) => isSaved && notify.success('Counts saved successfully'),
+    onSaved: (isSaved) => isSaved && notify.success('Saved', { description: 'Counts saved successfully' }),
   })
   const completing = useSave(
     async () => {
@@ -83,7 +83,10 @@ export function OpenStocktake({ stocktake, onClose }: OpenStocktakeProps) {
     {
       refresh: ['stocktakes'],
       onSaved: (isDone) =>
-        isDone && notify.success('Stocktake marked as completed. Review variances and post.'),
+        isDone &&
+        notify.success('Completed', {
+          description: 'Stocktake marked as completed. Review variances and post.',
+        }),
     },
   )
   const isBusy = saving.isPending || completing.isPending
@@ -95,7 +98,7 @@ export function OpenStocktake({ stocktake, onClose }: OpenStocktakeProps) {
       prices: details.showSellPrice ? (prices ?? new Map()) : undefined,
     })
     if (!printHtmlInWindow(html)) {
-      return void notify.error('Popup blocked. Allow popups to print the count sheet.')
+      return void notify.error('Popup blocked', { description: 'Allow popups to print the count sheet.' })
     }
     void when.notePrinted(userId)
   }

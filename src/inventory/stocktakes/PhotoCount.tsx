@@ -72,7 +72,10 @@ export function PhotoCount({ stocktake, lines, counting, askWhen }: PhotoCountPr
       setTexts(new Map(rows.map((row) => [row.line_no, row.counted_value_expression])))
       setTicked(new Set())
       if (rows.length === 0) failed('No counts found', 'Nothing on this photo belongs to this stocktake.')
-      else notify.success(`OCR complete: ${rows.length} row(s) suggested — please confirm each.`)
+      else
+        notify.success('OCR complete', {
+          description: `${rows.length} row(s) suggested — please confirm each.`,
+        })
     },
     onError(error) {
       const isMissing = /API_KEY|gateway/i.test(error.message)
@@ -98,7 +101,7 @@ export function PhotoCount({ stocktake, lines, counting, askWhen }: PhotoCountPr
       if (saved.size === 0) return
       const numbers = new Set(lines.filter(({ id }) => saved.has(id)).map(({ line_no }) => line_no))
       setTicked((before) => new Set([...before].filter((line) => !numbers.has(line))))
-      notify.success(`${counted(saved.size, 'count')} applied from the photo.`)
+      notify.success('Saved', { description: `${counted(saved.size, 'count')} applied from the photo.` })
       await notePhoto(stocktake, photo!.url, counting.userId).catch((error) =>
         console.warn('[stocktake] the photo was not noted', error),
       )

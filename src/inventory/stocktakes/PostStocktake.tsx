@@ -39,8 +39,11 @@ export function PostStocktake({ stocktake, figures, isBarred, saveAll, onClose }
       return postStocktake(stocktake.id, decision)
     },
     {
-      success: ({ already_posted, adjustments = 0, total_variance = 0 }) =>
-        `${already_posted ? 'Already posted' : 'Posted!'} ${count(adjustments)} stock adjustments created. Total variance: ${money(total_variance)}`,
+      success: ({ already_posted, adjustments = 0, total_variance = 0 }) => ({
+        title: already_posted ? 'Already posted' : 'Posted!',
+        description: `${count(adjustments)} stock adjustments created. Total variance: ${money(total_variance)}`,
+      }),
+      failure: 'Error',
       onFailed: (error) => error instanceof UnsavedCountsError,
       refresh: ['stocktakes', 'stocktake_items', 'branch_stock', 'stock_list'],
       onSaved: onClose,

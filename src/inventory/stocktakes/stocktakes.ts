@@ -97,9 +97,7 @@ export class OpenCountError extends Error {
   override readonly name = 'OpenCountError'
 
   constructor(number: string | null) {
-    super(
-      `Active count already open. Stocktake ${number} is still in progress for this branch. Complete or cancel it first.`,
-    )
+    super(`Stocktake ${number} is still in progress for this branch. Complete or cancel it first.`)
   }
 }
 

@@ -17,7 +17,10 @@ export function NewTransfer() {
     schema: transferSchema,
     record: {},
     save: createTransfer(tenantId),
-    success: ({ transfer_number }) => `Transfer ${transfer_number} created`,
+    success: ({ transfer_number }) => ({
+      title: 'Success',
+      description: `Transfer ${transfer_number} created`,
+    }),
     failure: 'Failed to create transfer',
   })
   const [from, to] = form.watch(['from_branch_id', 'to_branch_id'])

@@ -76,7 +76,7 @@ function Lines({ transfer, guard, onDone, onLeave }: LinesProps) {
   const { data: units, ...readingUnits } = useQuery(documentUnitsQuery('transfer', transfer.id))
   const error = reading.error ?? readingUnits.error
   const { mutate, isPending } = useSave(receiveTransfer, {
-    success: `${transfer.transfer_number} marked as received.`,
+    success: { title: 'Received', description: `${transfer.transfer_number} marked as received.` },
     failure: 'Failed to receive',
     refresh: MOVED_BY_TRANSFERS,
     onSaved() {

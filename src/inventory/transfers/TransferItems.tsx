@@ -129,6 +129,7 @@ function AddItem({ transfer, lines, isSender }: AddItemProps) {
   const { mutate, isPending } = useSave(
     stepOf((added: Parameters<typeof addToTransfer>[2]) => addToTransfer(transfer.id, lines, added)),
     {
+      failure: 'Failed to add item',
       refresh: REFRESH,
       onSaved() {
         setProduct(null)

@@ -21,11 +21,13 @@ export function useTransferSteps() {
     [rights, tenantId],
   )
   const dispatching = useSave(({ id }: Transfer) => dispatchTransfer(id), {
-    success: 'Transfer marked as in transit',
+    success: { title: 'Success', description: 'Transfer marked as in transit' },
+    failure: 'Error',
     refresh: MOVED_BY_TRANSFERS,
   })
   const cancelling = useSave(cancelTransfer, {
-    success: 'Transfer marked as cancelled',
+    success: { title: 'Success', description: 'Transfer marked as cancelled' },
+    failure: 'Error',
     refresh: MOVED_BY_TRANSFERS,
   })
   async function cancel(transfer: Transfer) {

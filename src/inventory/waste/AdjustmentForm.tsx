@@ -21,7 +21,8 @@ export function AdjustmentForm({ branchId }: { branchId: string }) {
     schema: adjustmentSchema,
     record: { adjustment_type: lastType },
     save: recordStockAdjustment(branchId, user?.id),
-    success: 'Stock adjustment recorded',
+    success: { title: 'Success', description: 'Stock adjustment recorded' },
+    failure: 'Error',
     refresh: ['stock_adjustments', 'branch_stock', 'stock_list'],
     onSaved: (_, { values }) => {
       lastType = values.adjustment_type

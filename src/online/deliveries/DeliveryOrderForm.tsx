@@ -14,7 +14,8 @@ export function DeliveryOrderForm({ place }: { place: PartialPlace }) {
     schema: deliveryOrderSchema,
     record: {},
     save: create,
-    success: ({ order_number }) => `Delivery ${order_number} created`,
+    success: ({ order_number }) => ({ title: 'Success', description: `Delivery ${order_number} created` }),
+    failure: 'Error',
     refresh: ['delivery_orders'],
   })
   const { control } = form

@@ -160,7 +160,8 @@ const BUTTONS: Record<string, string> = {
 
 function Steps({ order, onReject }: { order: ListedDelivery; onReject: () => void }) {
   const { mutate, isPending } = useSave((status: string) => setDeliveryOrderStatus(order, status), {
-    success: (_, status) => `Order marked as ${status}`,
+    success: (_, status) => ({ title: 'Success', description: `Order marked as ${status}` }),
+    failure: { title: 'Error', description: 'Failed to update' },
     refresh: ['delivery_orders'],
   })
   return (

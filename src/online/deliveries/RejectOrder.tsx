@@ -12,7 +12,7 @@ export function RejectOrder({ order }: { order: DeliveryOrder }) {
     schema,
     record: {},
     save: ({ values }) => setDeliveryOrderStatus(order, 'rejected', values.reason),
-    success: 'Order marked as rejected',
+    success: { title: 'Success', description: 'Order marked as rejected' },
     refresh: ['delivery_orders'],
   })
   return (

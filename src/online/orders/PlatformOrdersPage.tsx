@@ -157,7 +157,7 @@ function Order({ order, withBranch }: { order: PlatformOrder; withBranch: boolea
 function Steps({ order: { id, status } }: { order: PlatformOrder }) {
   const { mutate, isPending } = useSave(
     (action: Step) => callServerFunction('delivery-order-update', { order_id: id, action }),
-    { success: (_, action) => `Order ${action}`, refresh: ['platform_orders'] },
+    { success: (_, action) => `Order ${action}`, failure: 'Error', refresh: ['platform_orders'] },
   )
   return (
     <p className="mt-2 flex gap-2 empty:hidden">

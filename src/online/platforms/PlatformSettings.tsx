@@ -31,6 +31,7 @@ export function PlatformSettings({ platform, made, onMade }: PlatformSettingsPro
     (changes: Parameters<typeof changePlatform>[1]) => changePlatform(id, changes),
     {
       success: 'Updated',
+      failure: 'Error',
       refresh: ['delivery_platforms'],
     },
   )

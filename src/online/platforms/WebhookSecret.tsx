@@ -20,6 +20,7 @@ export function WebhookSecret({ platform, made, onMade }: WebhookSecretProps) {
   const isSet = platform.webhook_secret !== null
   const saving = useSave((secret: string | null | undefined) => setSecret(platform.id, secret), {
     success: 'Updated',
+    failure: 'Error',
     refresh: ['delivery_platforms'],
     onSaved(saved) {
       type('')

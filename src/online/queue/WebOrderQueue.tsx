@@ -126,7 +126,7 @@ export function WebOrderQueue({ branchId, storeName, branchName, onLoad, mayCanc
           title={`Cancel order ${numberOf(asked.order)}?`}
           text={
             asked.order.paid_online
-              ? 'The customer has paid in the web shop, and this gives him nothing back: refund him there.'
+              ? 'The customer has paid in the web shop, and this gives them nothing back: refund them there.'
               : 'The web shop tells the customer.'
           }
           label="Cancel reason"

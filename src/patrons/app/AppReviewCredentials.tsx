@@ -23,10 +23,12 @@ export function AppReviewCredentials({ customerId }: { customerId: string }) {
     (credentialId: string) =>
       invokeAppOperations('disable_app_review_credential', customerId, { credentialId }),
     {
-      success: ({ sessionsRevoked }) =>
-        sessionsRevoked
-          ? 'Review credential disabled. The code no longer works and the review session was signed out.'
-          : 'Review credential disabled. The code no longer works.',
+      success: ({ sessionsRevoked }) => ({
+        title: 'Review credential disabled',
+        description: sessionsRevoked
+          ? 'The code no longer works and the review session was signed out.'
+          : 'The code no longer works.',
+      }),
       failure: 'Could not disable',
       refresh: ['app-operations'],
     },

@@ -98,18 +98,20 @@ export default function PushCampaigns({ customerId, overview }: CentreProps) {
         }}
       />
       <FormDialog open={isAdding} onClose={() => setAdding(false)} refresh={REFRESHED}>
-        <CampaignForm customerId={customerId} />
+        <CampaignForm customerId={customerId} isPushOn={overview.capabilities.marketingPush} />
       </FormDialog>
     </>
   )
 }
 
-function CampaignForm({ customerId }: { customerId: string }) {
+function CampaignForm({ customerId, isPushOn }: { customerId: string; isPushOn: boolean }) {
   const form = useRecordForm({
     schema: campaignSchema,
     record: { cohort: 'all' as const, tier: 'all' as const },
     save: saveCampaign(customerId),
-    success: 'Campaign saved',
+    success: isPushOn
+      ? 'Campaign saved'
+      : { title: 'Campaign saved', description: 'Nothing is sent until push delivery is enabled.' },
     failure: 'Could not save campaign',
   })
   const { control } = form

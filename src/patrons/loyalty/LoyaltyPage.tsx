@@ -60,7 +60,7 @@ function Members({ tenantId }: { tenantId: string }) {
     <EmptyState
       icon={Lock}
       title="Only managers see who the members are"
-      description="A till still finds each of them by his number."
+      description="A till still finds each of them by their number."
     />
   )
 }

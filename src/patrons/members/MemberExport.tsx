@@ -28,7 +28,10 @@ export function MemberExport({ customerId }: { customerId: string }) {
       downloadCsv(`patrons-${new Date().toISOString().slice(0, 10)}.csv`, memberCsv(rows))
     },
     {
-      success: 'Export created. This identifiable export has been recorded in the audit trail.',
+      success: {
+        title: 'Export created',
+        description: 'This identifiable export has been recorded in the audit trail.',
+      },
       failure: 'Export not permitted',
       refresh: ['app-operations'],
     },

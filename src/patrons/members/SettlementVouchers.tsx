@@ -32,12 +32,13 @@ export function SettlementVouchers({ customerId, request }: { customerId: string
     () =>
       invokeAppOperations('issue_wallet_settlement_voucher', customerId, { deletionRequestId: request.id }),
     {
-      success: ({ reused, delivery }) =>
-        `${reused ? 'Voucher already issued' : 'Voucher issued'}. ${
+      success: ({ reused, delivery }) => ({
+        title: reused ? 'Voucher already issued' : 'Voucher issued',
+        description:
           delivery.status === 'sent'
             ? 'A secure link was sent to the member’s verified mobile number.'
-            : undelivered(delivery)
-        }`,
+            : undelivered(delivery),
+      }),
       failure: 'Could not issue voucher',
       refresh: REFRESH,
     },
@@ -46,12 +47,13 @@ export function SettlementVouchers({ customerId, request }: { customerId: string
     (settlementVoucherId: string) =>
       invokeAppOperations('reissue_wallet_settlement_voucher', customerId, { settlementVoucherId }),
     {
-      success: ({ delivery }) =>
-        `Voucher reissued. ${
+      success: ({ delivery }) => ({
+        title: 'Voucher reissued',
+        description:
           delivery.status === 'sent'
             ? 'A new secure link was sent. The previous code no longer works.'
-            : undelivered(delivery)
-        }`,
+            : undelivered(delivery),
+      }),
       failure: 'Could not reissue',
       refresh: REFRESH,
     },

@@ -53,7 +53,7 @@ function Statement({ customerId, member, filter, events, onClose, onSending }: S
       }
     },
     {
-      success: () => `Statement emailed. Sent to ${recipient}.`,
+      success: () => ({ title: 'Statement emailed', description: `Sent to ${recipient}.` }),
       failure: 'Could not email statement',
       onSaved: onClose,
     },

@@ -36,8 +36,10 @@ export function useCreditForm({ customerId, profileId, facts, done, onLoaded, ..
   const [keys] = useState(createCreditKeys)
   const loading = useSave(loadCredit, {
     ...words,
-    success: ({ replayed, balance }) =>
-      `${replayed ? 'Credit already loaded' : done}. New balance ${money(balance)}. No card or gateway was charged.`,
+    success: ({ replayed, balance }) => ({
+      title: replayed ? 'Credit already loaded' : done,
+      description: `New balance ${money(balance)}. No card or gateway was charged.`,
+    }),
     onSaved() {
       setTyped(NOTHING_TYPED)
       keys.forget()

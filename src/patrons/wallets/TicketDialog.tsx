@@ -31,6 +31,7 @@ function Ticket({ ticket, onMoved }: { ticket: MemberTicket; onMoved: () => void
   const [note, setNote] = useState('')
   const moving = useSave(moveTicket, {
     success: 'Ticket updated',
+    failure: 'Could not update the ticket',
     refresh: ['patron_support_tickets'],
     onSaved: onMoved,
   })

@@ -24,8 +24,10 @@ export function CreateBackups() {
     schema,
     record,
     save: ({ values }) => createBackups(values.label),
-    success: ({ dispatched, breakdown: { global, customers, branches, terminals } }) =>
-      `Backups begun: ${count(dispatched)} (global ${count(global)}, customers ${count(customers)}, branches ${count(branches)}, terminals ${count(terminals)})`,
+    success: ({ dispatched, breakdown: { global, customers, branches, terminals } }) => ({
+      title: 'Backups Dispatched',
+      description: `${count(dispatched)} jobs running in parallel: ${count(global)} global + ${count(customers)} customers + ${count(branches)} branches + ${count(terminals)} terminals. Refresh in ~1–2 min.`,
+    }),
     failure: 'Backup Failed',
     refresh: ['system_backups'],
     onSaved() {

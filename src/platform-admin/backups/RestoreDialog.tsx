@@ -49,6 +49,10 @@ export function RestoreDialog({ point, restores, onClose }: RestoreDialogProps) 
     onMutate: () => setProgress(null),
     // Whatever page was looked at may show something that came back.
     onSettled: () => client.invalidateQueries({ predicate: ({ queryKey }) => queryKey[0] !== PREVIEW }),
+    onSuccess: ({ totalRestored, tablesProcessed }) =>
+      notify.success('Restore Complete', {
+        description: `${count(totalRestored)} records across ${count(tablesProcessed)} tables`,
+      }),
     onError(error) {
       if (error !== stopper.signal.reason) return
       notify(

@@ -31,6 +31,7 @@ export function ClientForm({ client }: { client: Row<'customers'> }) {
     record: client,
     save,
     success: 'Client updated successfully',
+    failure: 'Failed to update client',
     refresh: LISTS_OF_CLIENTS,
   })
   const values = form.watch()

@@ -9,6 +9,7 @@ export function NewClientForm() {
     record: {},
     save: createClient,
     success: 'Customer created successfully',
+    failure: 'Failed to create customer',
     refresh: LISTS_OF_CLIENTS,
   })
   return (

@@ -29,6 +29,7 @@ function BlockForm({ user }: { user: DirectoryUser }) {
     save: ({ values: { reason } }) =>
       callServerFunction('manage-user', { action: 'block_user', userId: user.id, reason }),
     success: ({ message }) => message ?? 'Action completed',
+    failure: 'Action failed',
     refresh: REFRESH,
     onSaved: () => tellHisTills(user),
   })

@@ -24,6 +24,7 @@ export function DeleteForeverDialog({ user, onClose }: { user: DirectoryUser; on
     () => callServerFunction('manage-user', { action: 'hard_delete_user', userId: user.id }),
     {
       success: ({ message }) => message ?? 'User permanently deleted',
+      failure: 'Delete failed',
       refresh: REFRESH,
       onSaved() {
         tellHisTills(user)

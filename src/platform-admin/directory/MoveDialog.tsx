@@ -40,6 +40,7 @@ export function MoveDialog({ user, onClose }: { user: DirectoryUser; onClose: ()
       }),
     {
       success: ({ message }) => message ?? 'User reassigned',
+      failure: 'Reassignment failed',
       refresh: REFRESH,
       onSaved(_, tenantId) {
         tellHisTills(user)

@@ -39,6 +39,7 @@ export function useAccountActions() {
       callServerFunction('manage-user', { action, userId: user.id }),
     {
       success: ({ message }) => message ?? 'Action completed',
+      failure: 'Action failed',
       refresh: REFRESH,
       onSaved: (_, { action, user }) => {
         if (action === 'unblock_user') tellHisTills(user)

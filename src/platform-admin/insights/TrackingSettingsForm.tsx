@@ -35,7 +35,10 @@ function SettingsForm({ settings }: { settings: Row<'analytics_settings'> | null
     schema: trackingSchema,
     record: settings ?? {},
     save: saveTrackingSettings,
-    success: 'Settings saved. Tracking IDs updated. Reload the public site to load loaders.',
+    success: {
+      title: 'Settings saved',
+      description: 'Tracking IDs updated. Reload the public site to load loaders.',
+    },
     failure: 'Save failed',
     refresh: ['analytics_settings'],
   })

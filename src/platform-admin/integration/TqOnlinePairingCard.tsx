@@ -135,7 +135,7 @@ interface ConnectedProps {
 
 function Connected({ connection, onRefresh, onDisconnected }: ConnectedProps) {
   const leaving = useSave(disconnect, {
-    success: 'Disconnected. TQ Online integration removed.',
+    success: { title: 'Disconnected', description: 'TQ Online integration removed.' },
     failure: 'Failed to disconnect',
     refresh: REFRESH,
     onSaved: onDisconnected,

@@ -88,6 +88,7 @@ export function ClientList({ window, live }: ClientListProps) {
   const [channel, setChannel] = useState<OutreachChannel>('inapp')
   const welcoming = useSave(sendWelcome, {
     success: (_, { contact_email }) => `Email sent to ${contact_email}`,
+    failure: 'Failed to send email',
     refresh: ['email_audit_log'],
   })
 

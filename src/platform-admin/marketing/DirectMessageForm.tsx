@@ -16,7 +16,8 @@ export function DirectMessageForm({ to }: { to: OnlinePerson }) {
     schema,
     record: EMPTY,
     save: ({ values }) => sendDirectMessage(to.id, values.message, user),
-    success: `Message sent to ${nameOf(to)}`,
+    success: `Message delivered to ${nameOf(to)}`,
+    failure: 'Failed to send message',
   })
   return (
     <RecordForm

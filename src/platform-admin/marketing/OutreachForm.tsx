@@ -44,7 +44,11 @@ export function OutreachForm({ clients, channel, onChannel }: OutreachFormProps)
       }
       return reached
     },
-    success: (reached, { values }) => outcomeText(reached, values.channel),
+    success: (reached, { values }) => ({
+      title: `Outreach sent to ${clientsText(clients.length)}`,
+      description: outcomeText(reached, values.channel),
+    }),
+    failure: 'Failed to send',
     refresh: ['email_audit_log', 'notifications'],
   })
   const { control } = form

@@ -110,8 +110,8 @@ export const clientsText = (number: number) => counted(number, 'client', 'client
 export function outcomeText({ told, sent, failed }: Reached, channel: OutreachChannel): string {
   return [
     channel !== 'email' && `Announced to ${counted(told, 'person', 'people')}.`,
-    channel !== 'inapp' && `E-mail sent to ${counted(sent, 'recipient', 'recipients')}.`,
-    failed > 0 && `Failed: ${count(failed)}. Check Email Inbox for details.`,
+    channel !== 'inapp' && failed === 0 && `Email sent to ${counted(sent, 'recipient', 'recipients')}.`,
+    failed > 0 && `Sent ${count(sent)}, failed ${count(failed)}. Check Email Inbox for details.`,
   ]
     .filter(Boolean)
     .join(' ')

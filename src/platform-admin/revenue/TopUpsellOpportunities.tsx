@@ -39,7 +39,7 @@ export function TopUpsellOpportunities() {
         error={error}
         onRetry={refetch}
         columns={COLUMNS}
-        empty={{ title: 'No upsell opportunities', description: 'No client has outgrown his plan.' }}
+        empty={{ title: 'No upsell opportunities', description: 'No client has outgrown their plan.' }}
       />
     </Section>
   )

@@ -26,9 +26,9 @@ it('tells of the first at once, and of a burst once in a while', () => {
 it('puts alerts in words', () => {
   const incident = { incident_type: 'too_many_failed_sign_ins', ip_address: '203.0.113.9', severity: '' }
   expect(incidentAlert(incident as Tables<'security_incidents'>)).toEqual({
-    title: '🚨 Security Incident: too many failed sign ins',
+    title: 'Security Incident: too many failed sign ins',
     description: 'IP: 203.0.113.9 — Severity: medium',
-    notice: { title: '⚠️ Security Alert: MEDIUM', body: 'too many failed sign ins from IP 203.0.113.9' },
+    notice: { title: 'Security Alert: MEDIUM', body: 'too many failed sign ins from IP 203.0.113.9' },
   })
   const failure = { email: null, ip_address: '203.0.113.9', failure_reason: null } as Tables<'login_attempts'>
   expect(failureAlert([failure]).title).toBe('Failed login: unknown')

@@ -65,10 +65,10 @@ export function incidentAlert(incident: Tables<'security_incidents'>) {
   const words = incidentWords(incident.incident_type)
   const severity = incident.severity || 'medium'
   return {
-    title: `🚨 Security Incident: ${words}`,
+    title: `Security Incident: ${words}`,
     description: `IP: ${incident.ip_address ?? '—'} — Severity: ${severity}`,
     notice: {
-      title: `⚠️ Security Alert: ${severity.toUpperCase()}`,
+      title: `Security Alert: ${severity.toUpperCase()}`,
       body: `${words} from IP ${incident.ip_address ?? '—'}`,
     },
   }

@@ -49,7 +49,7 @@ export function useSecurityAlerts(isOn: boolean, hasSound: boolean): void {
         'postgres_changes',
         { ...inserted, table: 'blocked_ips' },
         ({ new: { ip_address, reason } }) => {
-          notify.warning(`🛡️ IP Auto-Blocked: ${ip_address}`, {
+          notify.warning(`IP Auto-Blocked: ${ip_address}`, {
             description: reason || 'Too many failed login attempts',
             duration: BLOCK_MS,
           })

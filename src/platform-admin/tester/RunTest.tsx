@@ -31,9 +31,8 @@ export function useTestRun() {
       failure: 'Test Failed',
       refresh: ['ai_test_results'],
       onSaved({ results }) {
-        const found = `Test complete: ${counted(results.issues.length, 'issue')} found`
-        if (results.status === 'fail') notify.error(found)
-        else notify.success(found)
+        const tell = results.status === 'fail' ? notify.error : notify.success
+        tell('Test Complete', { description: `Found ${counted(results.issues.length, 'issue')}` })
       },
       onFailed(error) {
         // It stands on the page, and there is no fault to look for.

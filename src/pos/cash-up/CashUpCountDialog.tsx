@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { LoaderCircle } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { failureText } from '@/shared/failures/failures'
 import { formatMoney } from '@/shared/money'
 import { withTimeout } from '@/shared/withTimeout'
 import type { Drawer, Shift } from '@/terminal/cashup/drawer'
@@ -125,7 +126,9 @@ function useSubmit(shift: Shift, closesShift: boolean) {
         void till.ask('cashUpDone', { shift, cash: saved.result.tenders.cash })
       }
     } catch (error) {
-      notify.error(error, { description: 'Cash-up not saved. Your count is still here: submit it again.' })
+      notify.error(`Cash-up not saved: ${failureText(error)}`, {
+        description: 'Your count is still here: submit it again.',
+      })
     } finally {
       hasBegun.current = false
       setSaving(false)

@@ -3,6 +3,7 @@ import { LoaderCircle } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
 import { clockTime } from '@/shared/clockTime'
 import { counted } from '@/shared/counted'
+import { failureText } from '@/shared/failures/failures'
 import { formatMoney, roundCents } from '@/shared/money'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -84,7 +85,7 @@ function WaiterCount({ takings, waiter, onDone }: WaiterCountProps) {
       )
       setStep('done')
     } catch (error) {
-      notify.error(error, { description: 'The cash-up was not saved. Submit it again.' })
+      notify.error(`Failed to submit cash-up: ${failureText(error)}`, { description: 'Submit it again.' })
       hasBegun.current = false
       setSaving(false)
     }

@@ -114,7 +114,7 @@ async function closeMissedDays(
       { duration: 10_000 },
     )
   } else if (decision === 'reopen') {
-    notify.info('Open More → Reports → Day-End to choose a closure to reopen.')
+    notify.info('Open Day-End from More → Reports to choose a closure to reopen.')
   } else {
     const count = Math.max(1, missedDates.length)
     notify.info(`Close ${counted(count, 'missed day-end')} now — back-date each one in the wizard.`, {

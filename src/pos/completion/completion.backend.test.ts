@@ -618,7 +618,7 @@ describe('a member', () => {
     await insert('loyalty_stamp_cards', { ...card, stamps_collected: 5 })
     const settings = { program_type: 'stamp_card' }
     expect(await sellTo(settings, 3)).toBe('3 stamp(s) added! (8/10)')
-    expect(await sellTo(settings, 3)).toBe('🎉 Stamp card completed! Reward earned!')
+    expect(await sellTo(settings, 3)).toBe('Stamp card completed! Reward earned!')
     const cards =
       'select jsonb_agg(stamps_collected order by created_at) as cards from loyalty_stamp_cards where patron_id = $1'
     expect(await one(cards, shop.patron.id)).toEqual({ cards: [10, 1] })
@@ -632,7 +632,7 @@ describe('a member', () => {
       { spend: 1000, discount_pct: 10 },
     ]
     const settings = { program_type: 'bucket_spend', bucket_tiers }
-    expect(await sellTo(settings, 2)).toBe('🎉 New spend tier unlocked! 10% discount!')
+    expect(await sellTo(settings, 2)).toBe('New spend tier unlocked! 10% discount!')
     expect(await sellTo(settings, 2)).toBe('R200 added to spend total (R1300)')
   })
 })

@@ -20,7 +20,7 @@ export function tellLoyalty({ record, snapshot }: AcceptedSale, { loyalty }: Sal
     const isFull = required !== null && collected >= required
     notify.success(
       isFull
-        ? '🎉 Stamp card completed! Reward earned!'
+        ? 'Stamp card completed! Reward earned!'
         : `${stamps} stamp(s) added! (${collected}/${required})`,
     )
     return
@@ -32,7 +32,7 @@ export function tellLoyalty({ record, snapshot }: AcceptedSale, { loyalty }: Sal
   const isNew = reached && reached.discount_pct > (tierAt(loyalty.spent - total)?.discount_pct ?? -1)
   notify.success(
     isNew
-      ? `🎉 New spend tier unlocked! ${reached.discount_pct}% discount!`
+      ? `New spend tier unlocked! ${reached.discount_pct}% discount!`
       : `R${total.toFixed(0)} added to spend total (R${loyalty.spent.toFixed(0)})`,
   )
 }

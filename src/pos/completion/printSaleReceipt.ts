@@ -55,7 +55,7 @@ function reportFailure(
   const message = offline ? 'Offline receipt print failed' : 'Receipt print failed'
   logTerminalActivity('print', message, { receiptNumber, ...failure }, 'error')
   if (offline) {
-    notify.warning('Sale completed locally — printer unavailable.', {
+    notify.warning('Sale completed locally — printer unavailable. Open the Activity Log to see why.', {
       description: failure.error,
       action: viewLogAction(),
       duration: PRINT_NOW_MS,

@@ -36,6 +36,9 @@ export function SaleFinder({ branchId, filter, sources, ...actions }: SaleSearch
   const finder = useTypingFindsField()
   const { sales, error, refetch, find } = useFoundSales({ branchId, filter, sources }, useSettled(wanted))
 
+  const isReprint = sources !== undefined && wanted !== LATEST
+  const noneText = isReprint ? 'No invoices found for that search' : 'No completed sales found'
+
   /** A scanner ends with Enter: its receipt leads straight to the sale. */
   async function submit(text: string) {
     if (!text.trim()) return
@@ -89,7 +92,7 @@ export function SaleFinder({ branchId, filter, sources, ...actions }: SaleSearch
       <div className="min-h-0 overflow-y-auto overscroll-contain">
         {error && !sales && <Unread what="The sales" error={error} onRetry={refetch} />}
         {!sales && !error && [0, 1, 2, 3, 4].map((at) => <Skeleton key={at} className="mb-2 h-15" />)}
-        {sales?.length === 0 && <EmptyState icon={Receipt} title="No completed sales found" />}
+        {sales?.length === 0 && <EmptyState icon={Receipt} title={noneText} />}
         {sales && <SaleList sales={sales} {...actions} />}
       </div>
     </div>

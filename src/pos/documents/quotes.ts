@@ -97,8 +97,9 @@ export async function loadQuote(till: Till, quote: OpenQuote): Promise<boolean> 
   if (!(await allowQuotedPrices(till, quote, lines))) return false
   if (!(await putCartAside(till, 'Quote recalled'))) return false
   for (const line of lines) await addLineToSale(till, quotedLine(quote, line))
+  const next = till.read().sale.selectedPatron ? 'complete payment' : 'link a client and complete payment'
   notify.success(`Loaded ${counted(lines.length, 'line')} from ${number}`, {
-    description: till.read().sale.selectedPatron ? undefined : 'Link a client and complete payment.',
+    description: `Quote ${number} loaded — ${next}.`,
   })
   return true
 }

@@ -27,7 +27,9 @@ export async function holdCurrentOrder(till: Till, label: string): Promise<boole
     const arrival = await holdCart(till, cartToHold(till, label.trim() || null))
     // The next customer's goods may have been scanned meanwhile.
     takeOff(till, lines)
-    notify.success((await arrival()) === 'device' ? 'Order held offline — will sync' : 'Order held')
+    notify.success((await arrival()) === 'device' ? 'Order held offline — will sync' : 'Order held', {
+      description: 'Cart cleared',
+    })
     return true
   } catch (error) {
     notify.error(`Failed to hold order: ${failureText(error)}`)

@@ -31,6 +31,8 @@ async function openDrawer(till: Till, context: DrawerContext, override: Allowanc
     notify.error(failureText(error, 'Failed to open drawer'), { description: CLOSED_DRAWER_HELP })
     return
   }
-  notify.success('Cash drawer opened')
+  notify.success(
+    context === 'terminal_settings' ? 'Drawer pulse sent — drawer should open' : 'Cash drawer opened',
+  )
   auditAtTill(till, { actionType: 'till_opened', context, override })
 }

@@ -56,7 +56,7 @@ export function ReceiveDraft({ desk, grvId, guard, onClose }: ReceiveDraftProps)
       </DialogBody>
       <DialogFooter className="sm:items-center">
         <p role="status" className="mr-auto text-muted-foreground">
-          {problem ?? 'Receiving posts stock and the ledger immediately.'}
+          {problem?.text ?? 'Receiving posts stock and the ledger immediately.'}
         </p>
         <Button variant="outline" onClick={async () => (await mayLeave()) && onClose()}>
           Leave as draft

@@ -129,16 +129,20 @@ async function handOver(till: Till, refund: RefundToHandOver): Promise<void> {
       return
     }
     const { code, left: amount, expiresAt } = voucher
-    notify.success('Voucher Refund Processed', {
-      description: `${code} — ${formatMoney(amount)} voucher for next use`,
-    })
-    await printVoucher(till.read().place, {
+    const tell = (what: string) =>
+      notify.success('Voucher Refund Processed', {
+        id: code,
+        description: `${code} — ${formatMoney(amount)} ${what} for next use`,
+      })
+    tell('voucher')
+    const isPrinted = await printVoucher(till.read().place, {
       kind: 'refund',
       code,
       amount,
       customerName,
       expiresAt: expiresAt ? new Date(expiresAt) : null,
     })
+    if (isPrinted) tell('voucher printed')
     return
   }
   const isAlone = till.cart.readCart().lines.length === 0

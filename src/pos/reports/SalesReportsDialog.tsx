@@ -3,6 +3,7 @@ import { Printer } from 'lucide-react'
 import { lazy, Suspense, useState } from 'react'
 import { isAndroidTerminal } from '@/core/shell/platform'
 import { printSlip } from '@/printing/slips/printSlip'
+import { day } from '@/shared/officeText'
 import { printHtmlInHiddenFrame } from '@/shared/printPage'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
@@ -139,6 +140,7 @@ function SalesReports({ branchId }: { branchId: string }) {
                 compact
                 onRun={(_, date) => {
                   till.close('salesReports')
+                  notify.info(`Opening Day-End for ${day(date)}`)
                   beginDayEnd(till, date)
                 }}
                 askManager={(question) =>

@@ -188,7 +188,7 @@ async function recover(till: Till, saved: Partial<AutosavedCart> | null): Promis
       notify.success('Previous unfinished order saved', { description: 'Choose its table or tab to go on.' })
       return true
     }
-    notify.success('Previous unfinished sale recovered', {
+    notify.success('Previous unfinished sale recovered to Suspended Sales', {
       description: `${itemsText(lines.length)} · open Held Orders to recall`,
       duration: TOAST_MS,
     })

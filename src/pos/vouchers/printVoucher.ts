@@ -8,8 +8,8 @@ import type { PlaceSlice } from '../till/till'
 
 export type VoucherToPrint = Pick<VoucherSlipData, 'kind' | 'code' | 'amount' | 'customerName' | 'expiresAt'>
 
-/** The slip is the customer's money: when it can't be printed, he gets the code by word. */
-export async function printVoucher(place: PlaceSlice, voucher: VoucherToPrint): Promise<void> {
+/** The slip is the customer's money: when it can't be printed, they get the code by word. False then. */
+export async function printVoucher(place: PlaceSlice, voucher: VoucherToPrint): Promise<boolean> {
   const { customerBranding, branchData } = place
   const { businessName, businessPhone, businessAddress } = businessOf(place)
   const { code, amount } = voucher
@@ -22,6 +22,7 @@ export async function printVoucher(place: PlaceSlice, voucher: VoucherToPrint): 
       address: businessAddress,
       date: backendNow(),
     })
+    return true
   } catch (error) {
     console.error('[POS] voucher not printed:', error)
     notify.error(`The voucher for ${formatMoney(amount)} was not printed`, {
@@ -32,5 +33,6 @@ export async function printVoucher(place: PlaceSlice, voucher: VoucherToPrint): 
       closeButton: true,
       action: { label: 'Print Again', onClick: () => void printVoucher(place, voucher) },
     })
+    return false
   }
 }

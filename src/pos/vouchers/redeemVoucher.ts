@@ -41,6 +41,8 @@ export async function payWithVoucher(till: Till, voucher: FoundVoucher): Promise
   // Whoever has closed the dialog meanwhile doesn't mean to pay now.
   const isWaitedFor = till.read().dialogs.redeemVoucher !== undefined
   till.close('redeemVoucher')
+  const { voucher: applied, lines } = till.cart.readCart()
+  const left = amountLeft(till.readTotals(), (applied?.amount ?? 0) + paidInWebShop(lines))
   if (!answer.ok) {
     notify.warning('No answer for the voucher yet', {
       id: CHARGE_MESSAGE,
@@ -49,15 +51,14 @@ export async function payWithVoucher(till: Till, voucher: FoundVoucher): Promise
   } else {
     const { amountApplied, remainderVoucher: rest } = answer
     const newOne = rest ? ` — new voucher prints for ${formatMoney(rest.original_amount)}` : ''
+    const next = left > 0 ? `. Remaining ${formatMoney(left)} — complete with cash or card` : ''
     notify.success('Voucher Applied', {
-      description: `${formatMoney(amountApplied)} deducted from sale${newOne}`,
+      description: `${formatMoney(amountApplied)} deducted from sale${newOne}${next}`,
     })
   }
   if (!isWaitedFor) return
-  const { voucher: applied, lines } = till.cart.readCart()
-  const isPaid = amountLeft(till.readTotals(), (applied?.amount ?? 0) + paidInWebShop(lines)) === 0
   // Whoever refuses the sale has told the cashier, who finds it as it was.
-  if (answer.ok && isPaid) await submitPayment(till, { paymentMethod: 'voucher' }).catch(() => {})
+  if (answer.ok && left === 0) await submitPayment(till, { paymentMethod: 'voucher' }).catch(() => {})
   else openPayment(till)
 }
 

@@ -78,8 +78,9 @@ const MAILS: DataColumn<Delivery>[] = [
 ]
 
 async function copyTrace(mail: Delivery) {
-  if (await copyText(traceOf(mail))) notify.success('Copied to clipboard. Send this trace to the mail admin.')
-  else notify.error('Copy failed: the browser refused the clipboard.')
+  if (await copyText(traceOf(mail)))
+    notify.success('Copied to clipboard', { description: 'Send this trace to the mail admin.' })
+  else notify.error('Copy failed', { description: 'The browser refused the clipboard.' })
 }
 
 /** Which addresses the mails reach, and how to find one that never came. */

@@ -84,7 +84,7 @@ const columnsOf = (verdictOf: (proof: Proof) => Verdict): DataColumn<Proof>[] =>
 async function copySearch({ subject }: Proof) {
   const search = `subject:"${subject}"`
   if (await copyText(search)) notify.success('Gmail search query copied')
-  else notify.error(`Copy failed: the browser refused the clipboard. Search for ${search}`)
+  else notify.error('Copy failed', { description: `Search for ${search}` })
 }
 
 /** Whether each mail was handed to the sending service. Where it was and nobody has it, his mailbox has filed it away. */

@@ -73,6 +73,7 @@ function GroupForm({ tenantId, group, readOnly }: GroupFormProps) {
     record: { id: group?.id, name: group?.name ?? '', emails: group?.emails.join('\n') ?? '' },
     save: saveGroup(tenantId),
     success: group ? 'Group updated' : 'Group created',
+    failure: 'Failed to save group',
     refresh: ['bi_report_recipient_groups'],
   })
   return (

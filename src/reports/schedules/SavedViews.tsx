@@ -65,6 +65,7 @@ function ViewForm() {
     record: { dashboard_key: 'bi-performance' },
     save: saveRow('bi_saved_views', { user_id: user?.id }),
     success: 'View saved',
+    failure: 'Failed to save view',
     refresh: ['bi_saved_views'],
   })
   return (

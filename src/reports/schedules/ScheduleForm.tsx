@@ -68,6 +68,7 @@ export function ScheduleForm({ place, schedule, readOnly, keepsAll }: ScheduleFo
     },
     save: saveSchedule(tenantId),
     success: schedule ? 'Schedule updated' : 'Schedule created',
+    failure: 'Failed to save schedule',
     refresh: ['bi_report_schedules'],
   })
   const { control, watch } = form

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { isNoReply } from '@/shared/failures/failures'
+import { failureText, isNoReply } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
 import { money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
@@ -85,11 +85,14 @@ export function InvoiceCreateDialog(props: InvoiceCreateDialogProps) {
       refresh: ['sales_invoices'],
       onSaved(made, next) {
         if (!made) return
-        notify.success(`Invoice created: ${made.number}`)
+        notify.success('Invoice created', { description: made.number })
         letGo()
         const number = made.number ?? ''
         if (next === 'mail') return setMailed(number)
-        if (next === 'print') printTaxInvoice(id).catch((error) => notify.error(error))
+        if (next === 'print')
+          printTaxInvoice(id).catch((error) =>
+            notify.error('Print failed', { description: failureText(error) }),
+          )
         onCreated(number, id)
       },
     },

@@ -43,7 +43,7 @@ function Fields({ name, place }: { name: string; place: PartialPlace }) {
     schema,
     record: { name },
     save: ({ id, values }) => createQuickClient({ id, ...values }, place),
-    success: 'Client created',
+    success: (_, { values }) => ({ title: 'Client created', description: values.name }),
     failure: 'Failed to create client',
     refresh: ['fin_customers'],
   })

@@ -21,6 +21,7 @@ const WORDS = {
     moved: 'Delivered',
     action: 'Create delivery note',
     done: 'Delivery note created',
+    failed: 'Failed',
     nothing: 'Nothing left to deliver on this order',
   },
   invoice: {
@@ -28,6 +29,7 @@ const WORDS = {
     moved: 'Invoiced',
     action: 'Create invoice',
     done: 'Invoice created',
+    failed: 'Failed to invoice',
     nothing: 'Nothing left to invoice on this order',
   },
 }
@@ -101,6 +103,7 @@ function Quantities({ order, move, onClose, onRefused }: QuantitiesProps) {
             }),
           ),
     {
+      failure: words.failed,
       onSaved(made) {
         if (!made) return
         notify.success(words.done, { description: made.number })

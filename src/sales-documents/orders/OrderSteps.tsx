@@ -21,6 +21,7 @@ export function OrderSteps({ order, size, onMove }: OrderStepsProps) {
     () =>
       withinCredit(mayOverride, (override) => actOnDocument({ action: 'confirm', orderId: id, override })),
     {
+      failure: 'Failed',
       onSaved: (done) => done && notify.success('Order confirmed', { description: 'Stock allocated.' }),
     },
   )
@@ -28,7 +29,8 @@ export function OrderSteps({ order, size, onMove }: OrderStepsProps) {
   const { mutate: pick, isPending: isPicking } = useDocumentStep(
     () => attempt(`pick ${id}`, (slipId) => actOnDocument({ action: 'pick', orderId: id, slipId })),
     {
-      onSaved: ({ number }) => notify.success('Picking slip created', { description: number }),
+      success: ({ number }) => ({ title: 'Picking slip created', description: number }),
+      failure: 'Failed',
     },
   )
   return (

@@ -21,7 +21,7 @@ export function SalesOrderForm({ place, copy }: { place: PartialPlace; copy?: Or
     schema: orderSchema,
     record,
     save: createSalesOrder(place),
-    success: ({ order_number }) => `Sales order ${order_number} created`,
+    success: ({ order_number }) => ({ title: 'Sales order created', description: order_number }),
     failure: 'Could not create sales order',
     refresh: ['sales_order_list'],
   })

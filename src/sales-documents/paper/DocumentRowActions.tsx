@@ -36,8 +36,12 @@ export function DocumentRowActions(props: DocumentRowActionsProps) {
   const { mayManage } = useMayManage('manage_finance', tenantId)
   const name = `${DOCUMENT_TITLES[docType]} ${docNumber ?? ''}`.trim()
   const steps = possibleSteps(props)
-  const printing = useSave((print: () => Promise<void>) => print(), {})
-  const deletion = useSave(() => deleteDraft(props), { success: `${name} deleted`, refresh })
+  const printing = useSave((print: () => Promise<void>) => print(), { failure: 'Failed to print' })
+  const deletion = useSave(() => deleteDraft(props), {
+    success: `${name} deleted`,
+    failure: 'Failed to delete',
+    refresh,
+  })
 
   async function askToDelete() {
     const question = {

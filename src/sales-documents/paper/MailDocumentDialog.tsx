@@ -64,6 +64,7 @@ function MailForm({ name, to, docId, buildA4Doc }: Omit<MailDocumentDialogProps,
       if (mail.attachPdf && !isAttached) notify.warning('PDF attachment failed — sent as inline HTML instead')
     },
     success: `Emailed ${name}`,
+    failure: 'Failed to send email',
   })
   const { control } = form
   return (

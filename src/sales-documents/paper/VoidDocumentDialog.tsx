@@ -33,6 +33,7 @@ function VoidForm({ name, document }: Pick<VoidDocumentDialogProps, 'name' | 'do
     record: {},
     save: ({ values }) => voidDocument(document, values.reason),
     success: `${name} voided`,
+    failure: 'Failed to void',
   })
   return (
     <RecordForm

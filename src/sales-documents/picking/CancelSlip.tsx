@@ -13,6 +13,7 @@ export function CancelSlip({ slip }: { slip: { id: string; slip_number: string |
     record: {},
     save: ({ values: { reason } }) => actOnDocument({ action: 'cancel_pick', slipId: slip.id, reason }),
     success: 'Slip cancelled',
+    failure: 'Failed',
     refresh: DOCUMENT_LISTS,
   })
   return (

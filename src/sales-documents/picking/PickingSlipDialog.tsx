@@ -45,6 +45,7 @@ export function PickingSlipDialog({ slip }: { slip: PickingSlip }) {
       }
     },
     success: 'Picking slip completed',
+    failure: 'Failed to complete slip',
     refresh: DOCUMENT_LISTS,
   })
   const { field } = useController({ control: form.control, name: 'picks' })

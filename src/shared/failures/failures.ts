@@ -1,4 +1,5 @@
 import { capitalised } from '../capitals'
+import { MISSING } from '../missing'
 import { asRecord, type Cause, causeOf, explain, messageOf } from './causes'
 import { type FailureWords, FRIENDLY_ERROR_CODES } from './numberedErrors'
 
@@ -77,6 +78,6 @@ const AT_THE_FIELD: Partial<Record<Cause, string>> = {
 /** The failure as it stands under its field, where there is no need to say which one it is. */
 export function refusedValueText(error: unknown): string {
   const { cause, words } = explain(error)
-  if (/null value in column/.test(messageOf(error))) return 'Fill this in'
+  if (/null value in column/.test(messageOf(error))) return MISSING
   return (words && AT_THE_FIELD[cause]) || failureText(error)
 }

@@ -44,7 +44,7 @@ const REASONS: [RegExp, Explanation][] = [
 
 const DEVICE_REFUSED: Explanation = {
   why: 'The server does not accept this device.',
-  what: 'Sign the terminal out and in again, then press Repair. If it stays, a manager can sign in to the back office on this device, and it is sent in his name.',
+  what: 'Sign the terminal out and in again, then press Repair. If it stays, a manager can sign in to the back office on this device, and it is sent in their name.',
 }
 const NO_ANSWER: Explanation = { why: 'The server did not answer.', what: BY_ITSELF }
 
@@ -62,7 +62,7 @@ export function explainItem(item: PendingItemView, isOnline: boolean): Explanati
   if (waitsForManager) {
     return {
       why: 'A manager has to allow this day-end. Its counts are safe here.',
-      what: 'Press Repair, and let him enter his PIN.',
+      what: 'Press Repair, and let them enter their PIN.',
     }
   }
   if (isDiscarded && !lastError) {
@@ -95,7 +95,7 @@ const LOSSES: Record<Exclude<PendingItemView['kind'], 'sale'>, string> = {
   day_end_closure: 'The day end and its counts are lost, and the day has to be closed again.',
   held_order: 'The order is gone, with everything on it.',
   voucher: 'Nothing here will show any more that this part of a sale was never paid.',
-  new_member: 'The member has to join again. What was sold to him is kept, without his points.',
+  new_member: 'The member has to join again. What was sold to them is kept, without their points.',
 }
 
 /** What is lost with an operation that the server doesn't have. */

@@ -4,11 +4,10 @@ import { type DefaultValues, type Path, type PathValue, useForm } from 'react-ho
 import { isNoReply, refusedColumns, refusedValueText } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
 import type { z } from '@/shared/zod'
-import { notify } from '@/ui/toast'
 import { type FormValues, isSame, type ReadRecord, type RecordSchema, toForm, toStored } from './formValues'
 import { useRecordFrame } from './frame'
 import { useLeaveGuard } from './useLeaveGuard'
-import { type SaveOptions, useSave } from './useSave'
+import { type SaveOptions, sayDone, useSave } from './useSave'
 
 /** What a form hands over to be saved. */
 export interface RecordChange<Values = Record<string, unknown>> {
@@ -116,7 +115,7 @@ export function useRecordForm<Schema extends RecordSchema, Result = unknown>({
     if (!isNewer || followOthers() || !isUnanswered.current) return
     // All that was typed stands there now: only the answer was lost.
     isUnanswered.current = false
-    notify.success(typeof success === 'string' ? success : 'Saved')
+    sayDone(typeof success === 'function' ? 'Saved' : success)
     letGo()
     frame.onSaved(id, false)
   })
@@ -126,7 +125,7 @@ export function useRecordForm<Schema extends RecordSchema, Result = unknown>({
   const saving = useSave<Change & { typed: Record<string, unknown> }, Result>(save, {
     ...options,
     refresh: options.refresh ?? frame.refresh,
-    success: typeof success === 'string' ? success : (result, change) => success(result, change),
+    success: typeof success === 'function' ? (result, change) => success(result, change) : success,
     async onSaved(result, change) {
       const wasNew = isNew.current
       isNew.current = false

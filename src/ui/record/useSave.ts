@@ -1,12 +1,12 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { causeOf, failureText } from '@/shared/failures/failures'
-import { notify } from '@/ui/toast'
+import { notify, type Said } from '@/ui/toast'
 
 export interface SaveOptions<Input, Result> {
   /** What to say when it is done: "Terminal deleted". */
-  success?: string | ((result: Result, input: Input) => string)
-  /** Stands before what went wrong: "Failed to delete terminal". */
-  failure?: string
+  success?: Said | ((result: Result, input: Input) => Said)
+  /** Stands over what went wrong: "Failed to delete terminal". A second line stands before it. */
+  failure?: string | { title: string; description: string }
   /** The first words of the queries that show what was changed: `['products', 'branch-products']`. */
   refresh?: readonly string[]
   onSaved?: (result: Result, input: Input) => unknown
@@ -16,6 +16,19 @@ export interface SaveOptions<Input, Result> {
 
 /** After these, what stands on the screen may be wrong: the request may have landed, or somebody else was first. */
 const LEAVES_DOUBT = ['line', 'server', 'changed']
+
+export function sayDone(said: Said): void {
+  if (typeof said === 'string') return void notify.success(said)
+  const { title, ...rest } = said
+  notify.success(title, rest)
+}
+
+function sayFailed(error: Error, failure: SaveOptions<unknown, unknown>['failure']): void {
+  const reason = failureText(error)
+  if (!failure) notify.error(error)
+  else if (typeof failure === 'string') notify.error(failure, { description: reason })
+  else notify.error(failure.title, { description: `${failure.description}: ${reason}` })
+}
 
 /** One change to the backend, from a button or a form: says how it went, and has its lists read again. */
 export function useSave<Input = void, Result = unknown>(
@@ -27,12 +40,12 @@ export function useSave<Input = void, Result = unknown>(
   const saving = useMutation({
     mutationFn: save,
     async onSuccess(result, input) {
-      if (success) notify.success(typeof success === 'string' ? success : success(result, input))
+      if (success) sayDone(typeof success === 'function' ? success(result, input) : success)
       await onSaved?.(result, input)
       await readAgain()
     },
     onError(error) {
-      if (!onFailed?.(error)) notify.error(failure ? `${failure}: ${failureText(error)}` : error)
+      if (!onFailed?.(error)) sayFailed(error, failure)
       if (LEAVES_DOUBT.includes(causeOf(error))) void readAgain()
     },
   })

@@ -61,7 +61,10 @@ export function CustomerAppSettingsForm({ company, settings }: CustomerAppSettin
     schema: appSettingsSchema,
     record: settings ?? newAppSettings(company),
     save: saveAppSettings(company.id),
-    success: 'Client app settings saved',
+    success: {
+      title: 'Client app settings saved',
+      description: 'The selected customer app configuration is isolated and updated.',
+    },
     failure: 'Unable to save app settings',
     refresh: ['customer_app_settings'],
   })

@@ -25,14 +25,14 @@ export function AddAgentDialog({ onClose }: { onClose: () => void }) {
       if (error && error.code !== '23505') throw error
     },
     {
-      success: 'Support agent added successfully',
-      failure: 'Failed to add support agent',
+      success: { title: 'Success', description: 'Support agent added successfully' },
+      failure: { title: 'Error', description: 'Failed to add support agent' },
       refresh: ['support_agents'],
       onSaved: onClose,
     },
   )
   function add() {
-    if (!person) notify.error('Please select a user')
+    if (!person) notify.error('Error', { description: 'Please select a user' })
     else if (isPossible) adding.mutate({ user_id: person.value, max_concurrent_chats: chats })
   }
   return (

@@ -50,11 +50,15 @@ function ChatHead({ chat, onClose }: { chat: Chat; onClose: () => void }) {
       if (!user) throw new Error('You are signed out')
       await joinChat(id, user.id)
     },
-    { success: 'Joined chat session', failure: 'Failed to join session', refresh },
+    {
+      success: { title: 'Success', description: 'Joined chat session' },
+      failure: { title: 'Error', description: 'Failed to join session' },
+      refresh,
+    },
   )
   const ending = useSave(() => endChat(id), {
-    success: 'Chat session ended',
-    failure: 'Failed to end session',
+    success: { title: 'Success', description: 'Chat session ended' },
+    failure: { title: 'Error', description: 'Failed to end session' },
     refresh,
     onSaved: onClose,
   })
@@ -144,7 +148,7 @@ function Composer({ chatId }: { chatId: string }) {
   const [text, setText] = useState('')
   const failed = useRef<Sent>(null)
   const sending = useSave((sent: Sent) => sendMessage({ session_id: chatId, ...sent }), {
-    failure: 'Failed to send message',
+    failure: { title: 'Error', description: 'Failed to send message' },
     refresh: ['chat_messages'],
   })
   const message = text.trim()

@@ -54,14 +54,17 @@ export default function SupportAgentsPage() {
   const switching = useSave(
     ({ id, is_active }: SupportAgent) => updateExpected('support_agents', id, {}, { is_active: !is_active }),
     {
-      success: ({ is_active }) => `Agent ${is_active ? 'activated' : 'deactivated'}`,
-      failure: 'Failed to update agent status',
+      success: ({ is_active }) => ({
+        title: 'Success',
+        description: `Agent ${is_active ? 'activated' : 'deactivated'}`,
+      }),
+      failure: { title: 'Error', description: 'Failed to update agent status' },
       refresh,
     },
   )
   const removing = useSave(({ id }: SupportAgent) => deleteRow('support_agents', id), {
-    success: 'Support agent removed',
-    failure: 'Failed to remove support agent',
+    success: { title: 'Success', description: 'Support agent removed' },
+    failure: { title: 'Error', description: 'Failed to remove support agent' },
     refresh,
   })
   return (
@@ -104,7 +107,11 @@ export default function SupportAgentsPage() {
 function MaximumOf({ agent: { id, max_concurrent_chats } }: { agent: SupportAgent }) {
   const changing = useSave(
     (chats: string) => updateExpected('support_agents', id, {}, { max_concurrent_chats: Number(chats) }),
-    { success: 'Max concurrent chats updated', failure: 'Failed to update max chats', refresh },
+    {
+      success: { title: 'Success', description: 'Max concurrent chats updated' },
+      failure: { title: 'Error', description: 'Failed to update max chats' },
+      refresh,
+    },
   )
   return (
     <Select

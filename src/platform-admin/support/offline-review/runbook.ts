@@ -117,7 +117,7 @@ export const OFFLINE_RUNBOOK_SECTIONS: readonly Checklist[] = [
       'Every sale is written on the device first, also with a line, and sent from there.',
       'Waiter, table, member, order type, combos, modifiers and payments stay with it.',
       'It outlives a reload, a restart and a power cut.',
-      'Only a manager can discard a waiting sale, and his name is kept with it.',
+      'Only a manager can discard a waiting sale, and their name is kept with it.',
     ],
   },
   {

@@ -28,7 +28,8 @@ export function NewTicketForm() {
     record: { priority: 'medium', category: 'technical' },
     save: (change) =>
       saveRow('support_tickets', { ticket_number: newTicketNumber(), created_by: user?.id })(change),
-    success: 'Ticket created successfully',
+    success: { title: 'Success', description: 'Ticket created successfully' },
+    failure: { title: 'Error', description: 'Failed to create ticket' },
   })
   const { control } = form
   return (

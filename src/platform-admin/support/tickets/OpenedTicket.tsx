@@ -28,11 +28,13 @@ export function OpenedTicket({ ticket }: { ticket: SupportTicket }) {
   const { leave } = useRecordFrame()
   const { id, ticket_number, subject, status, category, email_from, created_at } = ticket
   const moving = useSave((next: string) => updateExpected('support_tickets', id, {}, { status: next }), {
-    success: 'Ticket status updated',
+    success: { title: 'Success', description: 'Ticket status updated' },
+    failure: { title: 'Error', description: 'Failed to update ticket status' },
     refresh: ['support_tickets'],
   })
   const removing = useSave(() => deleteRow('support_tickets', id), {
-    success: 'Ticket deleted successfully',
+    success: { title: 'Deleted', description: 'Ticket deleted successfully' },
+    failure: { title: 'Error', description: 'Failed to delete ticket' },
     refresh: ['support_tickets'],
     onSaved: leave,
   })
@@ -145,7 +147,7 @@ function Composer({ ticket }: { ticket: SupportTicket }) {
       if (error && error.code !== '23505') throw error
     },
     {
-      failure: 'Failed to send message',
+      failure: { title: 'Error', description: 'Failed to send message' },
       refresh: ['support_messages'],
       // Somebody may have typed on meanwhile.
       onSaved: (_, sent) => setDraft((now) => (now.id === sent.id ? draftOf() : now)),
@@ -197,5 +199,5 @@ async function sendByMail(
     { fallback: 'Failed to send message', mustConfirm: true },
   )
   if (isMailed) notify.success('Reply Sent', { description: `Email reply sent to ${email_from}` })
-  else notify.warning('Message saved but email reply failed to send')
+  else notify.warning('Warning', { description: 'Message saved but email reply failed to send' })
 }

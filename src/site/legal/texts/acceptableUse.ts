@@ -9,9 +9,9 @@ Words with a capital letter are defined in the [Customer Terms of Service](/lega
 Whoever uses the Services:
 
 - obeys the law;
-- gives correct details of himself and the business;
-- keeps his password and codes to himself;
-- uses only what he has a right to.
+- gives correct details of themselves and the business;
+- keeps their password and codes to themselves;
+- uses only what they have a right to.
 
 ## Prohibited Conduct
 

@@ -10,7 +10,7 @@ The Services are provided by **{name}**, registration number {registration}, VAT
 
 ### Who accepts them
 
-Whoever registers a business accepts these terms for it, and confirms that he may do so.
+Whoever registers a business accepts these terms for it, and confirms that they may do so.
 
 ### Changes
 

@@ -38,7 +38,7 @@ The Services are provided as they are and as they are available. Tillora doesnâ€
 
 ### 2.5 Account security
 
-- Give each person an account or code of his own.
+- Give each person an account or code of their own.
 - Switch on the second factor for whoever administers the company.
 - Remove people who leave.
 
@@ -101,7 +101,7 @@ Tillora protects the Services as described in the [Security Practices](/legal/se
 
 ## 9. Force Majeure
 
-Nobody is liable for what is beyond his control, such as:
+Nobody is liable for what is beyond their control, such as:
 
 - power cuts and failures of networks;
 - fire, flood and storm;

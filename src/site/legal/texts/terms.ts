@@ -337,7 +337,7 @@ The Client shall:
 
 ### 19. INDEMNITY AGAINST INTELLECTUAL PROPERTY INFRINGEMENT
 
-19.1. [What Tillora does where somebody claims that the Software infringes his rights.]
+19.1. [What Tillora does where somebody claims that the Software infringes their rights.]
 
 19.2. [What the Client does so that Tillora can answer the claim.]
 

@@ -89,6 +89,7 @@ function OpenedRequest(props: OpenedRequestProps) {
   const request = data ?? listed
   const [reason, setReason] = useState('')
   const { mutate, isPending, variables } = useSave(decide, {
+    failure: 'Failed to process action',
     refresh: ['approval_requests'],
     onSaved(_, { action }) {
       onClose()

@@ -50,7 +50,7 @@ export function AddUser() {
     schema: createUserSchema,
     record: { email: '', fullName: '', phone: '', role: 'branch_user', customerId: '', branchId: '' },
     save: ({ id, values }) => createUser({ id, ...values }),
-    success: ({ message }) => message,
+    success: ({ message }) => ({ title: 'User created successfully', description: message }),
     failure: 'Failed to create user',
   })
   const { control } = form

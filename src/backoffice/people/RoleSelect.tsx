@@ -36,6 +36,7 @@ export function RoleSelect({ member, tenantId, ...props }: RoleSelectProps) {
   const { id, role } = member
   const saving = useSave((newRole: Role) => callServerFunction('update-user-role', { userId: id, newRole }), {
     success: ({ message }) => message,
+    failure: 'Failed to update role',
     refresh: ['profiles'],
     onSaved: () => void tellTills({ tenantId: member.customer_id }),
   })

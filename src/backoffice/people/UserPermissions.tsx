@@ -84,6 +84,7 @@ export function UserPermissions({ member, tenantId, branchId, worksEverywhere }:
         if (scope !== 'all_branches') return 'Permissions saved successfully'
         return `Permissions saved across ${branches} ${branches === 1 ? 'branch' : 'branches'}`
       },
+      failure: 'Failed to save permissions',
       async onSaved() {
         void tellTills({ tenantId, branchId: forAll ? null : at })
         // The old ones would show for a moment.

@@ -19,6 +19,7 @@ export function useUserActions(showCode: (staff: StaffCode) => void) {
         member.waiter_code
           ? `PIN reset for ${nameOf(member)}. New PIN: ${pin}`
           : `PIN ${pin} assigned to ${nameOf(member)}`,
+      failure: 'Failed to assign PIN',
       refresh: LISTS,
       onSaved(code, member) {
         tell(code, member)
@@ -35,7 +36,7 @@ export function useUserActions(showCode: (staff: StaffCode) => void) {
     { success: 'User verified successfully', failure: 'Failed to verify user', refresh: LISTS },
   )
   const deletion = useSave(({ id }: Member) => callServerFunction('delete-user', { userId: id }), {
-    success: ({ message }) => message,
+    success: ({ message }) => ({ title: 'User deleted successfully', description: message }),
     failure: 'Failed to delete user',
     refresh: LISTS,
     onSaved: tell,

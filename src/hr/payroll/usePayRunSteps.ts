@@ -33,7 +33,11 @@ const askToCancel = (run: PayRun) =>
 
 /** What becomes of a run: it is worked out, posted, or taken back. The same from the list and from the run itself. */
 export function usePayRunSteps() {
-  const processing = useSave(processPayRun, { success: processedText, refresh: REFRESHED })
+  const processing = useSave(processPayRun, {
+    success: processedText,
+    failure: 'Failed to process pay run',
+    refresh: REFRESHED,
+  })
   const posting = useSave(postPayRun, {
     success: (journalId) => `Posted to GL (journal ${journalId.slice(0, 8)}…)`,
     failure: 'GL posting failed',

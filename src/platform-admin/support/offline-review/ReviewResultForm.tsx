@@ -89,6 +89,7 @@ export function ReviewResultForm({ review, onChange, checklist, asksPlace }: Rev
   const { user } = useAuth()
   const saving = useSave(() => saveReview(review, checklist, user?.id), {
     success: 'Offline POS review result saved.',
+    failure: 'Could not save review result',
   })
   const set = (field: keyof OfflineReviewState) => (value: string) => onChange({ ...review, [field]: value })
   const text = (field: keyof OfflineReviewState, label: string, placeholder?: string, type = 'text') => (

@@ -10,6 +10,12 @@ const FAILURE_MS = 10_000
 
 export const TOAST_DURATION = CONFIRMATION_MS
 
+/** Whoever looks up when it appears reads some 16 letters a second. */
+const MS_A_LETTER = 60
+
+const readingMs = (...lines: unknown[]): number =>
+  Math.max(CONFIRMATION_MS, lines.filter((line) => typeof line === 'string').join(' ').length * MS_A_LETTER)
+
 /** What people are told: a title, or one with a second line. */
 export type Said = string | ({ title: string } & ExternalToast)
 
@@ -42,6 +48,9 @@ export const notify = Object.assign(
   (...message: Parameters<typeof notifier>) => notifier(...message),
   notifier,
   {
+    success(message: string, options?: ExternalToast) {
+      return notifier.success(message, { duration: readingMs(message, options?.description), ...options })
+    },
     error(failure: unknown, options?: ExternalToast) {
       const words = typeof failure === 'string' ? { message: failure } : toFriendlyError(failure)
       const { message, ...rest } = words

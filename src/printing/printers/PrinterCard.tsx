@@ -37,7 +37,7 @@ export function PrinterCard({ printer, printers, onEdit }: PrinterCardProps) {
   const test = useSave(() => tryPrinter(printer), {
     // Printing has said how the printer is.
     refresh: [PRINTERS],
-    onSaved: ({ outcome, title, description }) => void NOTICES[outcome](title, { description }),
+    onSaved: ({ outcome, title, ...more }) => void NOTICES[outcome](title, more),
   })
   const removal = useSave(removePrinter, {
     success: 'Printer removed',

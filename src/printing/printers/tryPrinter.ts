@@ -1,3 +1,4 @@
+import type { Said } from '@/ui/toast'
 import { type BranchPrinter, isKitchenPrinter } from '../branchPrinters'
 import { systemNameOf } from '../kitchen/slipPrinter'
 import { needsDialog } from '../printer'
@@ -7,11 +8,9 @@ import { hasNativePrinters } from '../setup/foundPrinters'
 import { testPrinter } from '../testPrinter'
 import { isNetworkPrinter } from './printerRecord'
 
-interface Trial {
+type Trial = Exclude<Said, string> & {
   /** A print dialog says nothing of the printer. */
   outcome: 'printed' | 'failed' | 'asked'
-  title: string
-  description?: string
 }
 
 /** Tries a printer of the branch from wherever somebody sits, and says how it ended. */
@@ -32,7 +31,10 @@ export async function tryPrinter(printer: BranchPrinter): Promise<Trial> {
     return failed('This device has no connection to the till that prints on it.')
   }
   const result = await testPrinter(printer)
-  if (!result.printed) return failed(result.problem)
+  if (!result.printed) {
+    const action = { label: 'Browser fallback', onClick: () => printTestPage(name, model || 'Generic') }
+    return { ...failed(result.problem), action }
+  }
   const done = `${name} has printed a test slip`
   if (result.byOther) return { outcome: 'printed', title: `${done}, through the till that reaches it` }
   return { outcome: 'printed', title: roadText(printer), description: done }

@@ -85,7 +85,7 @@ export function PrepSheetForm({ sheet }: { sheet: OpenPrepSheet }) {
   const { mutate, isPending } = useSave(
     (items: PrepLine[]) => savePrepLines(sheet.id, items, saved.current),
     {
-      success: (_, items) => `Prep sheet saved: ${counted(items.length, 'item')}`,
+      success: (_, items) => ({ title: 'Prep sheet saved', description: counted(items.length, 'item') }),
       failure: 'Save failed',
       refresh: ['prep_sheets'],
       onSaved(_, items) {

@@ -440,7 +440,7 @@ describe('whoever wants to be believed', () => {
 it('notes in the security log what was risky, once for each upload', async () => {
   const { id: tenant_id, branchId: branch_id, people } = shop.tenant
   const { saleId } = await shop.ask('sync_sale', { item: newSale(shop) })
-  const done = { voided_by: people.branch_manager.id, reason: 'Wrong card' }
+  const done = { voided_by: people.cashier.id, approved_by: people.branch_manager.id, reason: 'Wrong card' }
   await insert('voids', { tenant_id, branch_id, sale_id: saleId, ...done })
   await insert('refunds', {
     tenant_id,
@@ -466,7 +466,7 @@ it('notes in the security log what was risky, once for each upload', async () =>
     {
       action_type: 'void_after_payment',
       entity_type: 'sale',
-      user_name: people.branch_manager.fullName,
+      user_name: `${people.cashier.fullName}, allowed by ${people.branch_manager.fullName}`,
       amount: 38,
       reason: 'Wrong card',
       risk_level: 'high',

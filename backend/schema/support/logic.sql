@@ -33,12 +33,17 @@ create trigger touch_updated_at before update on dsar_requests
 -- that is repeated adds nothing.
 create function internal.note_risk(
   _tenant_id uuid, _branch_id uuid, _action text, _entity text, _person uuid, _amount numeric, _reason text,
-  _at timestamptz
+  _at timestamptz, _allowed_by uuid default null
 ) returns void language sql set search_path = public as $$
   insert into security_audit_log (
     tenant_id, branch_id, action_type, entity_type, user_name, amount, reason, risk_level, created_at
   ) values (
-    _tenant_id, _branch_id, _action, _entity, (select full_name from profiles where id = _person), _amount, _reason,
+    _tenant_id, _branch_id, _action, _entity,
+    -- Whoever reads of a discount asks for both: who gave it, and who allowed it.
+    nullif(concat_ws(', allowed by ',
+      (select full_name from profiles where id = _person),
+      (select full_name from profiles where id = _allowed_by and id is distinct from _person)), ''),
+    _amount, _reason,
     coalesce((select risk_level from internal.security_risks where action_type = _action), 'medium'), _at)
 $$;
 
@@ -53,7 +58,7 @@ begin
   perform internal.note_risk(
     new.tenant_id, new.branch_id,
     case when _sale.order_status = 'completed' then 'void_after_payment' else 'sale_voided' end,
-    'sale', new.voided_by, _sale.total_amount, new.reason, new.created_at);
+    'sale', new.voided_by, _sale.total_amount, new.reason, new.created_at, new.approved_by);
   return null;
 end $$;
 create trigger note_void after insert on voids
@@ -61,13 +66,19 @@ create trigger note_void after insert on voids
 
 create function note_refund() returns trigger
 language plpgsql security definer set search_path = public as $$
+declare
+  _refund refunds;
 begin
-  perform internal.note_risk(
-    new.tenant_id, new.branch_id, 'sale_refunded', 'refund', new.refunded_by, new.total_amount, new.reason,
-    new.created_at);
+  select * into _refund from refunds where id = new.id;
+  if found then
+    perform internal.note_risk(
+      _refund.tenant_id, _refund.branch_id, 'sale_refunded', 'refund', _refund.refunded_by, _refund.total_amount,
+      _refund.reason, _refund.created_at, _refund.approved_by);
+  end if;
   return null;
 end $$;
-create trigger note_refund after insert on refunds
+-- What it comes to is known once its lines are there.
+create constraint trigger note_refund after insert on refunds deferrable initially deferred
   for each row execute function note_refund();
 
 -- This log names people as they were called then. Whoever took a colleague's name for an hour would leave his voids to him.
@@ -87,12 +98,18 @@ create function note_till_action() returns trigger
 language plpgsql security definer set search_path = public as $$
 declare
   _amount constant jsonb := new.new_data -> 'total_amount';
+  _allowed_by constant text := new.new_data ->> 'authorized_by_id';
+  -- Without a line the device judged the PIN, and nobody but the till says whose it was.
+  _is_confirmed constant boolean := new.new_data ->> 'manager_confirmed' is distinct from 'false';
 begin
   perform internal.note_risk(
     new.customer_id, new.branch_id, new.action_type, 'terminal', new.user_id,
     -- A till may send anything, and an entry must not be lost for an amount that is none.
     case when jsonb_typeof(_amount) = 'number' and abs(_amount::numeric) < 1e10 then _amount::numeric end,
-    new.new_data ->> 'reason', new.created_at);
+    nullif(concat_ws('; ', new.new_data ->> 'reason',
+      case when not _is_confirmed then 'allowed without a line, by ' || (new.new_data ->> 'authorized_by_name') end), ''),
+    new.created_at,
+    case when _is_confirmed and _allowed_by ~ '^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$' then _allowed_by::uuid end);
   return null;
 end $$;
 create trigger note_till_action after insert on audit_logs

@@ -18,7 +18,9 @@ it('stores the report of a device whose session has run out, and cuts what is to
     body: JSON.stringify({
       error_type: 'SERVER_ERROR',
       error_message: 'x'.repeat(5_000),
-      context: { url: '/pos', log: 'y'.repeat(50_000) },
+      // Half a character, here and where it is cut.
+      stack_trace: '\ud800',
+      context: { url: '/pos', log: `${'y'.repeat(19_974)}${'🍔'.repeat(20_000)}` },
       severity: 'unheard of',
     }),
   })

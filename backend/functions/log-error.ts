@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { wellFormed } from '../../src/shared/wellFormed'
 import type { Sql } from '../db/database'
 import { causeOf } from './errors/cause'
 import { reporterOf } from './errors/reporter'
@@ -11,7 +12,7 @@ import { Refusal, serverFunction } from './runtime/define'
 const NEW_CAUSES_AN_HOUR = 200
 const CONTEXT_CHARACTERS = 20_000
 
-const cut = (length: number) => z.string().transform((text) => text.slice(0, length))
+const cut = (length: number) => z.string().transform((text) => wellFormed(text.slice(0, length)))
 
 export default serverFunction({
   access: 'anyone',
@@ -51,7 +52,7 @@ export default serverFunction({
         input.error_message,
         input.stack_trace ?? null,
         context.length > CONTEXT_CHARACTERS
-          ? JSON.stringify({ cut: context.slice(0, CONTEXT_CHARACTERS) })
+          ? JSON.stringify({ cut: wellFormed(context.slice(0, CONTEXT_CHARACTERS)) })
           : context,
         input.severity,
         reporter?.email ?? null,

@@ -97,6 +97,12 @@ it('leaves no row for a notice that the shop has not signed, and answers its fir
   )
 })
 
+it('believes that an order is gone of a notice alone that says nothing else: its topic is not signed', async () => {
+  const { id } = await web.order({ items: burgers, isPaid: true })
+  expect(await web.send({ ...web.sent.at(-1)!, topic: 'order.deleted' })).toBe(200)
+  expect((await orderOf(id)).wc_status).toBe('processing')
+})
+
 it('cooks a card order when it is paid, and tells the kitchen when it is cancelled', async () => {
   const { id } = await web.order({ items: burgers, isPaid: false })
   expect(await orderOf(id)).toMatchObject({ state: 'reserved', paid_online: false })

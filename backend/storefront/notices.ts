@@ -14,15 +14,17 @@ export interface Notice {
   payload: unknown
 }
 
-const withId = z.looseObject({ id: z.number().int() })
+/**
+ * What a shop says of an order that is gone. The topic isn't signed: whoever has caught a notice could send it again under
+ * another one, and cancel a paid order.
+ */
+const gone = z.strictObject({ id: z.number().int() })
 
 /** Takes in what a notice says, and forgets its payload: it names a customer. */
 async function takeNotice(sql: Sql, { id, storeId, topic, payload }: Notice): Promise<void> {
   if (topic?.startsWith('order.')) {
-    const order =
-      topic === 'order.deleted'
-        ? { wc_order_id: withId.parse(payload).id, wc_status: 'trash' }
-        : readShopOrder(payload)
+    const { data } = gone.safeParse(payload)
+    const order = data ? { wc_order_id: data.id, wc_status: 'trash' } : readShopOrder(payload)
     await sql.query('select internal.take_web_order($1, $2, true)', [storeId, JSON.stringify(order)])
   }
   await sql.query(

@@ -127,7 +127,7 @@ export async function askShop<Reply>(
       redirect: 'manual',
       signal: AbortSignal.timeout(TIME_LIMIT_MS),
     })
-    text = await response.text()
+    text = await readText(response)
   } catch (error) {
     const reason =
       (error as Error).name === 'TimeoutError'
@@ -154,6 +154,22 @@ export async function askShop<Reply>(
     typeof said.code === 'string' ? said.code : `http_${response.status}`,
     response.status,
   )
+}
+
+/** A hundred products with long descriptions come to a tenth of it. */
+const MOST_BYTES = 20_000_000
+
+/** Anybody may enter the address of a "shop" that never stops talking. */
+async function readText(response: Response): Promise<string> {
+  let size = 0
+  let text = ''
+  const decoder = new TextDecoder()
+  for await (const part of response.body ?? []) {
+    size += part.byteLength
+    if (size > MOST_BYTES) throw new Error('Its answer has no end')
+    text += decoder.decode(part, { stream: true })
+  }
+  return text + decoder.decode()
 }
 
 function parsed(text: string): unknown {

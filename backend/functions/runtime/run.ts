@@ -1,4 +1,5 @@
 import type { z } from 'zod'
+import { wellFormed } from '../../../src/shared/wellFormed'
 import { changeAccount, createAccount, deleteAccount, findAccount } from '../../auth/accounts'
 import { inviteAccount, mailRecoveryLink, pageOf } from '../../auth/emailLinks'
 import { newSignInToken } from '../../auth/oneTimeTokens'
@@ -160,7 +161,12 @@ function inputOf(request: Request, body: ArrayBuffer): unknown {
   const type = request.headers.get('content-type') ?? ''
   if (body.byteLength === 0 || (type && !/json|text\/plain/.test(type))) return {}
   try {
-    return JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(body))
+    const text = new TextDecoder('utf-8', { fatal: true }).decode(body)
+    const mayBeHalf = /\\u[dD][89a-fA-F]/.test(text)
+    return JSON.parse(
+      text,
+      mayBeHalf ? (_, value) => (typeof value === 'string' ? wellFormed(value) : value) : undefined,
+    )
   } catch {
     if (type.includes('text/plain')) return {}
     throw new HttpError(400, { error: 'The request body is not valid JSON.' })

@@ -115,7 +115,9 @@ create function list_unlisted_products(_customer_id uuid) returns table (product
 language plpgsql security definer set search_path = public, pg_temp as $$
 declare
   _products constant uuid[] := array(select product_id from unlisted_products(_customer_id));
-  _branches constant uuid[] := array(select b.id from branches b where b.customer_id = _customer_id and b.is_active);
+  -- Who may not list them learns nothing of the company either.
+  _branches constant uuid[] := array(
+    select b.id from branches b where _products <> '{}' and b.customer_id = _customer_id and b.is_active);
 begin
   if _products <> '{}' then
     perform list_products(_products, _branches);

@@ -93,6 +93,8 @@ it('assesses people by what they are and were paid', () => {
     [{ date_of_birth: '1997-01-31' }, 0, 'AGE_OUT_OF_RANGE'],
     [{ date_of_birth: '1997-02-01' }, 1125, 'QUALIFIES'],
     [{ date_engaged: null }, 0, 'OUT_OF_ETI_PERIOD'],
+    // 10 of the month's 21 working days, on a salary of R6 000.
+    [{ hours: null, gross: 2857.14, date_engaged: '2027-01-18' }, 669.65, 'QUALIFIES'],
     // R1 000 a week is R4 333.33 a month.
     [noSlip, 1500, 'QUALIFIES'],
     [{ ...noSlip, date_terminated: '2026-12-31' }, 0, 'BELOW_MIN_WAGE'],
@@ -107,7 +109,7 @@ it('lists for the tax authority who was paid, and for the unemployment fund who 
     { ...waiter, payslips: 0, gross: 0, date_terminated: '2026-11-30', termination_reason: '3' },
   ]
   expect(buildIrp5Csv(2027, people).split('\n').slice(1)).toEqual([
-    '2027,A,E7,0303149005082,,Ndlovu,Sipho,2026-12-28,2027-01-24,52,4,6000.00,0.00,6000.00,0.00,60.00,60.00,02',
+    '2027,A,E7,0303149005082,,Ndlovu,Sipho,2026-12-28,2027-01-24,52,4,6000.00,0.00,6000.00,0.00,120.00,60.00,02',
   ])
   expect(buildUi19Csv(people).split('\n').slice(1)).toEqual([
     ',E7,0303149005082,Ndlovu,Sipho,2026-06-01,,Active,,6000.00,',

@@ -1,4 +1,5 @@
 import { roundCents } from '@/shared/money'
+import { countWorkingDays } from '../leave/workingDays'
 import type { PayrollSums } from '../payroll/payrollSums'
 
 export const ETI_HIRE_CUTOFF = '2013-10-01'
@@ -33,23 +34,26 @@ interface EtiInput {
   isSouthAfricanIdOrAsylum?: boolean
 }
 
-function refusal(input: EtiInput): EtiReason | null {
+function refusal(input: EtiInput, fullMonth: number): EtiReason | null {
   if (input.isDomesticOrConnected === true) return 'DOMESTIC_OR_CONNECTED'
   if (input.isSouthAfricanIdOrAsylum === false) return 'INVALID_ID_TYPE'
   if (input.ageYears < 18 || input.ageYears > 29) return 'AGE_OUT_OF_RANGE'
   if (input.employedOnOrAfter < ETI_HIRE_CUTOFF) return 'HIRED_BEFORE_CUTOFF'
   if (input.monthlyRemuneration > HIGHEST_PAY) return 'REMUN_OVER_7500'
-  if (input.monthlyRemuneration < ETI_MIN_WAGE) return 'BELOW_MIN_WAGE'
+  if (fullMonth < ETI_MIN_WAGE) return 'BELOW_MIN_WAGE'
   return null
 }
 
-/** What the state leaves an employer of his PAYE for somebody young, for one month. */
+/**
+ * What the state leaves an employer of his PAYE for somebody young, for one month. Below 160 hours the pay is raised to a full
+ * month's, and the incentive lowered in the same ratio.
+ */
 export function evaluateEti(input: EtiInput): EtiResult {
-  const reasonCode = refusal(input)
-  if (reasonCode) return { qualifies: false, amount: 0, reasonCode }
   const { hoursWorked = FULL_MONTH_HOURS, monthlyRemuneration } = input
   const share = Math.min(hoursWorked / FULL_MONTH_HOURS, 1)
   const fullMonth = share > 0 ? monthlyRemuneration / share : 0
+  const reasonCode = refusal(input, fullMonth)
+  if (reasonCode) return { qualifies: false, amount: 0, reasonCode }
   const inFirstYear = fullMonth < 2500 ? 0.6 * fullMonth : 1500 - 0.75 * Math.max(fullMonth - 5500, 0)
   const amount = roundCents(Math.max(inFirstYear, 0) * share * (input.yearOfEmployment === 1 ? 1 : 0.5))
   return { qualifies: amount > 0, amount, reasonCode: amount > 0 ? 'QUALIFIES' : 'ZERO_ETI' }
@@ -75,6 +79,17 @@ function remunerationOf(person: PayrollSums): number {
   if (person.payslips) return person.gross
   if (person.date_terminated) return 0
   return roundCents(((person.basic_salary ?? 0) * (PERIODS[person.pay_frequency ?? 'monthly'] ?? 12)) / 12)
+}
+
+const HOURS_A_DAY = 8
+
+/** Who has a salary clocks no hours: they follow from the days of the month on which the person was employed. */
+function hoursOf(person: PayrollSums, lastDay: string): number | undefined {
+  if (person.hours !== null) return person.hours
+  const [first, last] = [`${lastDay.slice(0, 7)}-01`, lastDay]
+  const from = [person.date_engaged ?? first, first].sort()[1]!
+  const to = [person.date_terminated ?? last, last].sort()[0]!
+  return from === first && to === last ? undefined : countWorkingDays(from, to) * HOURS_A_DAY
 }
 
 const ageOn = (birth: string, day: string) =>
@@ -107,7 +122,7 @@ export function assessMonth(people: readonly PayrollSums[], lastDay: string): Et
       yearOfEmployment: year,
       ageYears: person.date_of_birth ? ageOn(person.date_of_birth, lastDay) : 0,
       employedOnOrAfter: firstEmployed,
-      ...(person.hours !== null && { hoursWorked: person.hours }),
+      hoursWorked: hoursOf(person, lastDay),
       isSouthAfricanIdOrAsylum: Boolean(person.id_number) || !person.passport_number,
     })
     return { person, remuneration, year, ...result }

@@ -3,19 +3,22 @@ import type { PayrollSums } from '../payroll/payrollSums'
 
 const money = (amount: number) => amount.toFixed(2)
 
-/** The certificates of a tax year: one line for each person who was paid. */
+/**
+ * The certificates of a tax year: one line for each person who was paid. Of nature "A" is who has an ID or a passport, and
+ * 4141 is what both sides paid the unemployment fund.
+ */
 export function buildIrp5Csv(taxYear: number, people: readonly PayrollSums[]): string {
   const header = [
     ...['TaxYear', 'Nature', 'EmployeeNumber', 'IDNumber', 'PassportNumber', 'Surname', 'FirstNames'],
     ...['PeriodStart', 'PeriodEnd', 'PeriodsInYear', 'PeriodsWorked', 'Code3601_Income'],
-    ...['Code3605_AnnualPayment', 'Code3699_GrossRemuneration', 'Code4102_PAYE', 'Code4141_UIF_Employee'],
-    ...['Code4142_UIF_Employer', 'Code4150_Reason'],
+    ...['Code3605_AnnualPayment', 'Code3699_GrossRemuneration', 'Code4102_PAYE', 'Code4141_UIF'],
+    ...['Code4142_SDL', 'Code4150_Reason'],
   ]
   const certificates = people
     .filter(({ payslips }) => payslips > 0)
     .map((person) => [
       taxYear,
-      person.id_number ? 'A' : 'C',
+      person.id_number || person.passport_number ? 'A' : 'B',
       person.employee_number,
       person.id_number,
       person.passport_number,
@@ -29,8 +32,8 @@ export function buildIrp5Csv(taxYear: number, people: readonly PayrollSums[]): s
       money(person.annual),
       money(person.gross),
       money(person.paye),
-      money(person.uif_employee),
-      money(person.uif_employer),
+      money(person.uif_employee + person.uif_employer),
+      money(person.sdl),
       person.paye > 0 ? '' : '02',
     ])
   return plainCsv([header, ...certificates])

@@ -135,7 +135,7 @@ describe('a new company', () => {
     expect(await companyOf(company.id)).toMatchObject({
       book: null,
       people: null,
-      headers: null,
+      headers: [null],
       ways_to_pay: 6,
     })
   })

@@ -194,6 +194,7 @@ describe('CSV', () => {
         { name: 'Milk, fresh', price: '1,00', cost: '0,50' },
       ],
       separator: ';',
+      headerRow: 1,
     })
     expect(() => parseCsv('sku,name\n1,"Milk')).toThrow(/Line \d/)
   })

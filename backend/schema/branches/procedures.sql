@@ -9,6 +9,11 @@ begin
   insert into branch_payment_methods (branch_id, payment_method)
   select _branch_id, unnest('{cash,card,eft,voucher,account,wallet}'::text[])
   on conflict do nothing;
+  -- What prints a bill asks for the design of receipts.
+  insert into receipt_templates (customer_id, template_name, is_default, business_name, show_logo)
+  select customers.id, 'Receipt', true, customers.name, true
+  from branches join customers on customers.id = customer_id
+  where branches.id = _branch_id and not exists (select from receipt_templates where customer_id = customers.id);
   if not _has_book then
     return;
   end if;
@@ -25,6 +30,8 @@ begin
     select id, name from customers where id = _branch.customer_id
     returning id into _book_id;
     perform seed_default_coa(_book_id);
+    -- Without a box nobody can pay for milk out of a drawer.
+    insert into petty_cash_accounts (book_id, name) values (_book_id, 'Petty Cash');
   end if;
   update branches set book_id = _book_id where id = _branch_id and book_id is null;
 end $$;

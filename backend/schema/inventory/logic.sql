@@ -504,12 +504,16 @@ begin
       coalesce(due.quantity, 0) - coalesce(moved.quantity, 0) as quantity,
       moved.quantity is null as is_first,
       coalesce(moved.is_sandbox, p_is_sandbox) as is_sandbox,
-      -- What a till sells without the branch keeping stock of it stays without; deliveries begin a stock.
+      -- A branch keeps stock of the goods that it lists, also of what somebody has just added by hand. What its kitchen makes
+      -- is on no shelf, so it stays without, as does all else that a till sells; deliveries begin a stock.
       coalesce(
         moved.on_hand,
         p_source not in ('sale', 'refund', 'sales_order', 'delivery_note', 'sales_invoice', 'credit_note') or exists (
           select from branch_stock stock
           where stock.branch_id = branches.id and stock.product_id = products.id
+        ) or products.kitchen_station_id is null and exists (
+          select from branch_products listing
+          where listing.branch_id = branches.id and listing.product_id = products.id
         )
       ) as on_hand
     from due

@@ -17,7 +17,7 @@ import { State } from '@/ui/State'
 import { notify } from '@/ui/toast'
 import { useMenuLock } from '../products/useMenuLock'
 import { BULK_FIELDS, bulkPayload, logBulkImport, previewBulkImport } from './bulkImport'
-import { autoMapImportHeaders, type ColumnMapping } from './columns'
+import { autoMapImportHeaders, type ColumnMapping, parserOf } from './columns'
 import type { CsvFile } from './csvFile'
 import { ImportColumnsStep } from './ImportColumnsStep'
 import { ImportFileStep } from './ImportFileStep'
@@ -26,6 +26,7 @@ import { ImportRun } from './ImportRun'
 import type { CheckedRow, ImportTarget } from './importBatches'
 import { NewProducts } from './NewProducts'
 import { StepButtons } from './StepButtons'
+import { useDecimalSign } from './useDecimalSign'
 import { type ImportOutcome, useImportRun } from './useImportRun'
 
 export default function BulkStockImport() {
@@ -49,6 +50,7 @@ function ProductsFile({ target }: { target: ImportTarget }) {
   if (file) return <OpenedFile target={target} file={file} onClose={() => setFile(null)} />
   return (
     <ImportFileStep
+      parse={parserOf(BULK_FIELDS)}
       button="Select CSV File"
       faultOf={({ rows }) => (rows.length === 0 ? 'File must have header + at least 1 row' : undefined)}
       onFile={setFile}
@@ -72,7 +74,8 @@ function OpenedFile({ target, file, onClose }: OpenedFileProps) {
   const [preview, setPreview] = useState<{ id: string; rows: CheckedRow[] } | null>(null)
   const [outcome, setOutcome] = useState<ImportOutcome | null>(null)
   const importing = useImportRun()
-  const previewing = useSave(() => previewBulkImport(target, file, mapping), {
+  const amounts = useDecimalSign(file, mapping, BULK_FIELDS)
+  const previewing = useSave(() => previewBulkImport(target, amounts.file, mapping), {
     failure: 'The rows could not be checked',
     onSaved: (rows) => setPreview({ id: newId(), rows }),
   })
@@ -80,7 +83,8 @@ function OpenedFile({ target, file, onClose }: OpenedFileProps) {
   function showPreview() {
     if (mapping.name === undefined || mapping.sku === undefined) {
       notify.error('Name and SKU mappings are required')
-    } else previewing.mutate()
+    } else if (amounts.fault) notify.error(amounts.fault)
+    else previewing.mutate()
   }
 
   async function runImport() {
@@ -103,6 +107,7 @@ function OpenedFile({ target, file, onClose }: OpenedFileProps) {
         mapping={mapping}
         onChange={setMapping}
       >
+        {amounts.question}
         <StepButtons onBack={onClose}>
           <Button disabled={previewing.isPending} onClick={showPreview}>
             Preview Data

@@ -10,7 +10,13 @@ import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { notify } from '@/ui/toast'
 import { useMenuLock } from '../products/useMenuLock'
-import { autoMapImportHeaders, type ColumnMapping, unmappedFields, validateImportRows } from './columns'
+import {
+  autoMapImportHeaders,
+  type ColumnMapping,
+  parserOf,
+  unmappedFields,
+  validateImportRows,
+} from './columns'
 import type { CsvFile } from './csvFile'
 import { ImportCollisions } from './ImportCollisions'
 import { ImportColumnsStep } from './ImportColumnsStep'
@@ -23,6 +29,7 @@ import { type CheckedRow, checkImportCollisions, type ImportDecision, importFigu
 import { CSV_IMPORT_ENTITIES, type ImportEntity } from './importEntities'
 import { NewProducts } from './NewProducts'
 import { StepButtons } from './StepButtons'
+import { useDecimalSign } from './useDecimalSign'
 import { type ImportOutcome, useImportRun } from './useImportRun'
 
 interface FileImportProps {
@@ -53,6 +60,7 @@ export function FileImport(props: FileImportProps) {
   if (file) return <OpenedFile {...props} file={file} fields={fields} />
   return (
     <ImportFileStep
+      parse={parserOf(fields)}
       button="Select CSV"
       faultOf={({ headers }) => (headers.length === 0 ? 'CSV is empty' : undefined)}
       onFile={setFile}
@@ -85,7 +93,8 @@ function OpenedFile(props: OpenedFileProps) {
   const isPastCheck = chosenStep === 'collisions' || chosenStep === 'preview'
   const step = isPastCheck && checked.branchId !== branchId ? 'validate' : chosenStep
 
-  const validating = useSave(() => validateImportRows(file, mapping, fields), {
+  const amounts = useDecimalSign(file, mapping, fields)
+  const validating = useSave(() => validateImportRows(amounts.file, mapping, fields), {
     onSaved(validated) {
       setRows(validated)
       setStep('validate')
@@ -106,6 +115,7 @@ function OpenedFile(props: OpenedFileProps) {
   function validate() {
     const missing = unmappedFields(fields, mapping).map(({ key }) => key)
     if (missing.length > 0) notify.error(`Map required columns: ${missing.join(', ')}`)
+    else if (amounts.fault) notify.error(amounts.fault)
     else validating.mutate()
   }
 
@@ -156,6 +166,7 @@ function OpenedFile(props: OpenedFileProps) {
         mapping={mapping}
         onChange={setMapping}
       >
+        {amounts.question}
         <StepButtons onBack={onRestart}>
           <Button disabled={validating.isPending} onClick={validate}>
             Validate {count(file.rows.length)} rows

@@ -26,6 +26,11 @@ export function ImportColumnsStep(props: ImportColumnsStepProps) {
     ...[...new Set(headers)].map((header) => ({ value: `=${header}`, label: header || '(no heading)' })),
   ]
 
+  const [doubled] = headers.flatMap((header) => {
+    const [, name] = /^(.+) \(\d+\)$/.exec(header) ?? []
+    return name && headers.includes(name) ? name : []
+  })
+
   function choose(key: string, value: string) {
     const { [key]: _, ...others } = mapping
     onChange(value === NONE ? others : { ...others, [key]: value.slice(1) })
@@ -37,6 +42,11 @@ export function ImportColumnsStep(props: ImportColumnsStepProps) {
         <Alert variant="warning" title="None of these column names is known">
           The first row of the file has to name the columns, and isn't imported. If a title stands there, or a
           record, mend the file and choose it again. Else say below which column holds what.
+        </Alert>
+      )}
+      {doubled && (
+        <Alert variant="warning" title={`Two columns are called "${doubled}"`}>
+          Look below whether the right one is read.
         </Alert>
       )}
       <div className="grid gap-4 py-2 sm:grid-cols-2 lg:grid-cols-3">

@@ -1,10 +1,13 @@
 import { Upload } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
+import type { CsvTable } from '@/shared/csv'
 import { Button } from '@/ui/Button'
 import { notify } from '@/ui/toast'
 import { type CsvFile, readCsvFile } from './csvFile'
 
 interface ImportFileStepProps {
+  /** Makes a table of its text. */
+  parse: (text: string) => CsvTable
   /** What the file shall hold. */
   children: ReactNode
   button: string
@@ -14,14 +17,14 @@ interface ImportFileStepProps {
 }
 
 /** Where a CSV file is chosen and read. It knows nothing of what is in it. */
-export function ImportFileStep({ children, button, faultOf, onFile }: ImportFileStepProps) {
+export function ImportFileStep({ parse, children, button, faultOf, onFile }: ImportFileStepProps) {
   const chooser = useRef<HTMLInputElement>(null)
   const [isReading, setIsReading] = useState(false)
 
   async function read(chosen: File) {
     setIsReading(true)
     try {
-      const file = await readCsvFile(chosen)
+      const file = await readCsvFile(chosen, parse)
       const fault = faultOf(file)
       if (fault) notify.error(fault)
       else onFile(file)

@@ -67,10 +67,26 @@ const WITH_POINT = numberWith(', ', '.')
 const WITH_COMMA = numberWith('. ', ',')
 const THOUSANDS_BY_POINT = /^[+-]?[1-9]\d{0,2}(\.\d{3})+$/
 
+/** Spreadsheets of the country write R 129,90. */
+const CURRENCY = /^([+-]?) ?(?:zar|r) ?(?=[\d.,+-])/i
+
+/** Which sign begins the decimals of this number; null where it could be either, as in 1,250, or there is none. */
+export function shownDecimalSign(text: string): DecimalSign | null {
+  const signs = text.match(/[.,]/g) ?? []
+  const [before = '', after = ''] = text.split(/[.,]/)
+  const last = signs.at(-1) as DecimalSign | undefined
+  if (!last) return null
+  if (new Set(signs).size > 1) return last
+  if (signs.length > 1) return last === ',' ? '.' : ','
+  const whole = before.replace(/[^\d\s]/g, '').trim()
+  const mayBeThousands = /^\d{3}$/.test(after) && /^[1-9]\d{0,2}$/.test(whole)
+  return mayBeThousands ? null : last
+}
+
 /** Refuses what could mean two amounts: a price a hundred times too high looks like any other. */
 export function readNumber(text: string, decimalSign: DecimalSign): number | null {
   // Spreadsheets group digits by a blank that doesn't break.
-  const plain = text.replace(/\s/g, ' ')
+  const plain = text.replace(/\s/g, ' ').replace(CURRENCY, '$1')
   // Cells that a spreadsheet took for text keep their point.
   const usesComma = decimalSign === ',' && plain.includes(',')
   if (decimalSign === ',' && THOUSANDS_BY_POINT.test(plain)) return null

@@ -1,6 +1,12 @@
 import { describe, expect, it } from 'vitest'
 import { type CellType, cellValue, type DecimalSign, readNumber } from './cellValue'
-import { autoMapImportHeaders, type ImportField, validateImportRows } from './columns'
+import {
+  autoMapImportHeaders,
+  decimalSignsOf,
+  type ImportField,
+  parserOf,
+  validateImportRows,
+} from './columns'
 import { readCsvFile } from './csvFile'
 
 describe('a number', () => {
@@ -20,7 +26,9 @@ describe('a number', () => {
     ['89.00', ',', 89],
     ['1.250', ',', null],
     ['1,2,3', ',', null],
-    ['R 25', '.', null],
+    ['R 25', '.', 25],
+    ['R 1 234,50', ',', 1234.5],
+    ['-R5', '.', -5],
     ['15%', '.', null],
     ['.', '.', null],
     ['0x10', '.', null],
@@ -75,6 +83,26 @@ it('names each row as the spreadsheet does, and refuses the later of two that sa
     [4],
     [5, 'sku: the same as in row 4 ("A")'],
   ])
+})
+
+it.each([
+  // Its own cells show it.
+  [`sku,base_price,qty\nA,"R 129,90","0,5"\nB,"1,250","1,250"`, [129.9, 1.25], [0.5, 1.25], undefined],
+  // Those of another column do.
+  [`sku,base_price,qty\nA,"80,00","1,250"\nB,"R 1 234,50",3`, [80, 1234.5], [1.25, 3], undefined],
+  [`sku,base_price,qty\nA,80.00,"1,250"`, [80], [1250], undefined],
+  // Nobody can know.
+  [`sku,base_price,qty\nA,80,"1,250"`, [80], [1250], '1,250'],
+  [`sep=;\nPrice list\n\nsku;base_price;qty\n="0012";"1 234,50";1,250`, [1234.5], [1.25], undefined],
+])('reads amounts as the file shows them: %j', async (text, prices, quantities, unclear) => {
+  const fields: ImportField[] = [...FIELDS, { key: 'qty', type: 'number' }]
+  const file = await readCsvFile(new File([text], 'a.csv'), parserOf(fields))
+  const mapping = autoMapImportHeaders(file.headers, fields)
+  const rows = await validateImportRows(file, mapping, fields)
+  expect(rows.map(({ mapped }) => mapped.base_price)).toEqual(prices)
+  expect(rows.map(({ mapped }) => mapped.qty)).toEqual(quantities)
+  expect(decimalSignsOf(file, mapping, fields).unclear).toBe(unclear)
+  if (text.startsWith('sep')) expect(rows[0]).toMatchObject({ rowNumber: 4, mapped: { sku: '0012' } })
 })
 
 it('reads what Excel writes, in the alphabet of Windows too, and no workbook', async () => {

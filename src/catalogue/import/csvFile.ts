@@ -1,7 +1,10 @@
 import { type CsvTable, parseCsv } from '@/shared/csv'
+import type { DecimalSign } from './cellValue'
 
 export interface CsvFile extends CsvTable {
   name: string
+  /** Where the file doesn't show it, its user says it. */
+  decimalSign?: DecimalSign
 }
 
 /** Excel's plain CSV is in the alphabet of Windows; "CSV UTF-8" and most other programs write UTF-8. */
@@ -14,11 +17,14 @@ function decode(bytes: ArrayBuffer): string {
 }
 
 /** Throws what to tell the user when it is no table. */
-export async function readCsvFile(file: File): Promise<CsvFile> {
+export async function readCsvFile(
+  file: File,
+  parse: (text: string) => CsvTable = parseCsv,
+): Promise<CsvFile> {
   const text = decode(await file.arrayBuffer())
   // Workbooks and other files of programs are full of them.
   if (text.includes('\0')) {
     throw new Error('This is no CSV file. In Excel, choose Save As, then "CSV UTF-8".')
   }
-  return { name: file.name, ...parseCsv(text) }
+  return { name: file.name, ...parse(text) }
 }

@@ -117,7 +117,7 @@ it('comes to what the preview said, also after a cut line, and can be taken back
     ).map(({ price }) => price)
   const before = await productsNow()
   const faults = [
-    line(9001, 'R12'),
+    line(9001, 'Free'),
     line(9002, '-5,00'),
     line(1),
     'L9003;S9003;Far too long;9,00;6,00123E+12',
@@ -148,7 +148,7 @@ it('comes to what the preview said, also after a cut line, and can be taken back
   const [first] = await productsNow()
   expect(first).toMatchObject({ name: 'Café 1', retail_incl: 12.5, base_price: 10.87, cost_excl: 4 })
   expect((await readImportFaults(plan.id)).map(({ errors }) => errors[0])).toEqual([
-    'base_price_incl_vat: not a number ("R12")',
+    'base_price_incl_vat: not a number ("Free")',
     'base_price_incl_vat: below 0 ("-5,00")',
     'sku: the same as in row 2 ("S1")',
     'barcode: cut short by the spreadsheet ("6,00123E+12")',
@@ -338,7 +338,7 @@ it('is for managers, and under a locked menu for head office', async () => {
 it('adds products in bulk at their price without VAT, and refuses known SKUs before', async () => {
   await addKnown()
   const file = await fileOf(
-    'Name,SKU,Category,Base Price\n"Burger, cheese",B1,,100\nPie,S1,Food,10\n,X,,1\nTea,T1,,R 25\nNone,N1,,',
+    'Name,SKU,Category,Base Price\n"Burger, cheese",B1,,100\nPie,S1,Food,10\n,X,,1\nTea,T1,,Free\nNone,N1,,',
   )
   const target = { entity: 'products' as const, tenantId: tenant.id, branchId: null }
   const rows = await previewBulkImport(target, file, autoMapImportHeaders(file.headers, BULK_FIELDS))
@@ -346,7 +346,7 @@ it('adds products in bulk at their price without VAT, and refuses known SKUs bef
     [],
     ['SKU "S1" is already used by "Old 1"'],
     ['Missing name or SKU'],
-    ['base_price: not a number ("R 25")'],
+    ['base_price: not a number ("Free")'],
     [],
   ])
   await commit({ ...target, id: newId(), userId: person.id, fileName: file.name, rows, payload: bulkPayload })

@@ -5,8 +5,9 @@ import { ImportColumnsStep } from '@/catalogue/import/ImportColumnsStep'
 import { ImportFileStep } from '@/catalogue/import/ImportFileStep'
 import { ImportRows, type ListedRow } from '@/catalogue/import/ImportRows'
 import { StepButtons } from '@/catalogue/import/StepButtons'
-import { type CsvTable, parseCsv } from '@/shared/csv'
+import type { CsvTable } from '@/shared/csv'
 import { count, day, money } from '@/shared/officeText'
+import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { Field } from '@/ui/Field'
@@ -21,6 +22,8 @@ import {
   checkStatement,
   faultOfColumns,
   faultOfStatement,
+  proveStatement,
+  readStatement,
   STATEMENT_FIELDS,
   type StatementLine,
   statementLines,
@@ -51,7 +54,12 @@ export function StatementImport({ bank, onClose }: StatementImportProps) {
         <Statement file={file} bank={bank} onBack={() => setFile(null)} onClose={onClose} />
       ) : (
         <>
-          <ImportFileStep button="Select CSV" faultOf={faultOfStatement} onFile={setFile}>
+          <ImportFileStep
+            parse={readStatement}
+            button="Select CSV"
+            faultOf={faultOfStatement}
+            onFile={setFile}
+          >
             Choose the statement as the bank's site saves it.
           </ImportFileStep>
           <PastedText onFile={setFile} />
@@ -66,7 +74,7 @@ function PastedText({ onFile }: { onFile: (file: CsvTable) => void }) {
 
   function read() {
     try {
-      const file = parseCsv(text)
+      const file = readStatement(text)
       const fault = faultOfStatement(file)
       if (fault) notify.error(fault)
       else onFile(file)
@@ -129,7 +137,8 @@ function Statement({ file, bank, onBack, onClose }: StatementProps) {
   const checking = useSave(() => checkStatement(file, mapping), { onSaved: setRows })
   const lines = useMemo(() => statementLines(rows ?? [], file.separator), [rows, file])
   const listed = useMemo(() => asRead(rows ?? [], lines), [rows, lines])
-  const importing = useSave(() => importBankStatement(bank.id, lines, opening), {
+  const proof = useMemo(() => proveStatement(lines), [lines])
+  const importing = useSave(() => importBankStatement(bank.id, lines, opening ?? proof.opening), {
     success: ({ imported }) =>
       imported > 0
         ? {
@@ -171,7 +180,16 @@ function Statement({ file, bank, onBack, onClose }: StatementProps) {
       title={`${count(lines.length)} transactions · ${count(rows.length - lines.length)} with a fault`}
       note="Rows with a fault are left out: mend them in the file and import it again. What stands already isn't doubled."
     >
-      {figures?.lines === 0 && (
+      {proof.isProved === false && (
+        <Alert variant="destructive" title="These lines don't come to the balance that the file says">
+          One is missing, or an amount is in another column than you said. Go back and look at the columns. A
+          file whose balances are of no use can be imported without them.
+        </Alert>
+      )}
+      {proof.isProved && (
+        <p className="text-muted-foreground">They lead to the closing balance that the file says.</p>
+      )}
+      {figures?.lines === 0 && proof.opening === null && (
         <Field
           label="Opening balance"
           hint="What the account held before the first of these transactions"
@@ -182,7 +200,7 @@ function Statement({ file, bank, onBack, onClose }: StatementProps) {
       )}
       <StepButtons onBack={() => setRows(null)}>
         <Button
-          disabled={lines.length === 0 || !figures || importing.isPending}
+          disabled={lines.length === 0 || !figures || proof.isProved === false || importing.isPending}
           onClick={() => importing.mutate()}
         >
           {importing.isPending ? 'Importing…' : 'Import'}

@@ -1,11 +1,13 @@
 import type { ReadCell } from '@/catalogue/import/cellValue'
 import {
+  autoMapImportHeaders,
   type ColumnMapping,
   type ImportField,
   type ImportRow,
+  parserOf,
   validateImportRows,
 } from '@/catalogue/import/columns'
-import type { CsvTable } from '@/shared/csv'
+import { type CsvTable, parseLines } from '@/shared/csv'
 import { roundCents } from '@/shared/money'
 
 const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
@@ -14,7 +16,9 @@ const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', '
 export function readStatementDay(text: string): string | null {
   const plain = text.trim().toLowerCase()
   const yearFirst = /^(\d{4})([-/.]?)(\d\d)\2(\d\d)(?:[ t]\d\d?:.*)?$/.exec(plain)
-  const dayFirst = /^(\d\d?)([-/. ])(\d\d?|[a-z]{3,9})\2(\d{4}|\d\d)(?: \d\d?:.*)?$/.exec(plain)
+  const dayFirst =
+    /^(\d\d?)([-/. ])(\d\d?|[a-z]{3,9})\2(\d{4}|\d\d)(?: \d\d?:.*)?$/.exec(plain) ??
+    /^(\d\d?)()([a-z]{3,9})(\d{4}|\d\d)$/.exec(plain)
   const [year, month, date] = yearFirst
     ? [yearFirst[1]!, yearFirst[3]!, yearFirst[4]!]
     : [dayFirst?.[4] ?? '', dayFirst?.[3] ?? '', dayFirst?.[1] ?? '']
@@ -100,6 +104,20 @@ export const STATEMENT_FIELDS: readonly ImportField[] = [
     aliases: ['Ref', 'Reference Number', 'Transaction Reference', 'Customer Reference'],
     read: (value) => ({ value }),
   },
+  {
+    key: 'fee',
+    label: 'Fee',
+    aliases: ['Fees', 'Bank Fee', 'Service Fee', 'Charges'],
+    description: 'Taken off with the line',
+    ...amount,
+  },
+  {
+    key: 'balance',
+    label: 'Balance',
+    aliases: ['Running Balance', 'Closing Balance', 'Account Balance', 'Balance (R)', 'Balance (ZAR)'],
+    description: 'Proves that no line is missing',
+    ...amount,
+  },
 ]
 
 /** As the backend takes it. A line without a day was made on the day of its import. */
@@ -109,17 +127,87 @@ export interface StatementLine {
   description: string
   amount: number
   reference: string
+  /** What the account held after it, where the file says so. */
+  balance: number | null
   raw: string
+}
+
+/** A line that no client and no supplier has caused: banks put them between and below the others. */
+const NO_TRANSACTION =
+  /^(?:sub-?)?totals?\b|^(?:opening|closing|provisional) balance\b|^balance (?:brought|carried) forward|^(?:open|close)$/i
+
+/** Of lines without names, these columns are told by what stands in them. */
+type Shape = Partial<Record<'date' | 'amount' | 'balance' | 'description' | 'reference', number>>
+
+const MOST_LINES_LOOKED_AT = 50
+
+/** The columns of which nearly every cell is of that kind. */
+function columnsOf(lines: readonly string[][], is: (cell: string) => boolean): number[] {
+  const width = Math.max(...lines.map(({ length }) => length))
+  return Array.from({ length: width }, (_, column) => column).filter(
+    (column) => lines.filter((cells) => is((cells[column] ?? '').trim())).length >= lines.length * 0.9,
+  )
+}
+
+const isMoney = (cell: string) => /[.,]\d\d$/.test(cell) && readStatementAmount(cell) !== null
+
+/** Whether a column of balances moves by what another one says, whichever end of the statement is the newer one. */
+function moves(lines: readonly string[][], balance: number, by: number): boolean {
+  const at = (line: number, column: number) => readStatementAmount(lines[line]?.[column] ?? '') ?? Number.NaN
+  return lines.slice(1).every((_, line) => {
+    const step = at(line + 1, balance) - at(line, balance)
+    return Math.min(Math.abs(step - at(line + 1, by)), Math.abs(step + at(line, by))) < 0.005
+  })
+}
+
+function shapeOf(all: readonly string[][]): Shape {
+  const lines = all.filter((cells) => cells.some(readStatementDay)).slice(0, MOST_LINES_LOOKED_AT)
+  if (lines.length === 0) return {}
+  const [date] = columnsOf(lines, (cell) => readStatementDay(cell) !== null)
+  const money = columnsOf(lines, isMoney)
+  const balance =
+    money.length > 1
+      ? money.find((one) => money.some((by) => by !== one && moves(lines, one, by)))
+      : undefined
+  const amount = money.find((column) => column !== balance)
+  const texts = columnsOf(lines, (cell) => /[a-z]/i.test(cell) && readStatementDay(cell) === null)
+  const [description, reference] = texts.filter(
+    // "HIST" before each line says nothing of it.
+    (column) => lines.length === 1 || new Set(lines.map((cells) => cells[column])).size > 1,
+  )
+  return { date, amount, balance, description, reference }
+}
+
+/**
+ * A statement as the bank's site saves it: with titles above the names of the columns, or without any names. Those are given
+ * names by what stands in them, and the user sees which.
+ */
+export function readStatement(text: string): CsvTable {
+  const file = parserOf(STATEMENT_FIELDS)(text)
+  const isNamed = Object.keys(autoMapImportHeaders(file.headers, STATEMENT_FIELDS)).length >= 2
+  if (isNamed) return file
+  const lines = parseLines(text)
+  const shape = shapeOf(lines)
+  if (shape.date === undefined || shape.amount === undefined) return file
+  const names = new Map(Object.entries(shape).map(([key, column]) => [column, key]))
+  const width = Math.max(...lines.map(({ length }) => length))
+  const headers = Array.from({ length: width }, (_, column) => {
+    const field = STATEMENT_FIELDS.find(({ key }) => key === names.get(column))
+    return field?.label ?? `Column ${column + 1}`
+  })
+  const rows = lines.map((cells) =>
+    Object.fromEntries(headers.map((header, column) => [header, (cells[column] ?? '').trim()])),
+  )
+  return { headers, rows, separator: file.separator, headerRow: 0 }
 }
 
 /** Says what is missing in a file before its first line is lost or its columns are asked for. */
 export function faultOfStatement({ headers, rows }: CsvTable): string | undefined {
-  const isLine = headers.some(readStatementDay) && headers.some((cell) => readStatementAmount(cell) !== null)
-  if (isLine) {
-    return 'The first line is a transaction. Put a line above it that names the columns: Date,Description,Amount,Reference'
-  }
   if (headers.length < 3 || rows.length === 0) {
     return 'No valid rows: CSV must have date, description, amount columns'
+  }
+  if (!Object.keys(autoMapImportHeaders(headers, STATEMENT_FIELDS)).length) {
+    return 'Nothing in this file names its columns. Put a line above it: Date,Description,Amount,Reference'
   }
 }
 
@@ -128,24 +216,53 @@ export function faultOfColumns({ date, amount, money_out, money_in }: ColumnMapp
   if ((amount ?? money_out ?? money_in) === undefined) return 'Say which column holds the amount'
 }
 
-/** Every line but the blank ones, with what is wrong with it. */
+/** Every line but the blank ones, titles, totals and balances, with what is wrong with it. */
 export async function checkStatement(file: CsvTable, mapping: ColumnMapping): Promise<ImportRow[]> {
   const rows = await validateImportRows(file, mapping, STATEMENT_FIELDS)
-  return rows.filter(({ raw }) => Object.values(raw).some(Boolean))
+  return rows.filter(({ raw, mapped }) => {
+    const cells = Object.values(raw).filter(Boolean)
+    if (cells.some((cell) => NO_TRANSACTION.test(cell))) return false
+    // A title has neither a day nor an amount, and says little.
+    const isMoved = ['amount', 'money_in', 'money_out'].some((key) => mapped[key] !== null)
+    return mapped.date !== null || isMoved || cells.length >= 3
+  })
 }
 
 export function statementLines(rows: readonly ImportRow[], separator: string): StatementLine[] {
   return rows
     .filter(({ errors }) => errors.length === 0)
-    .map(({ rowNumber, raw, mapped }) => ({
-      row: rowNumber,
-      date: mapped.date as string | null,
-      description: String(mapped.description ?? ''),
-      // Some banks write a minus in the column of what went out, and others don't.
-      amount: roundCents(
-        Number(mapped.amount ?? 0) || Number(mapped.money_in ?? 0) - Math.abs(Number(mapped.money_out ?? 0)),
-      ),
-      reference: String(mapped.reference ?? ''),
-      raw: Object.values(raw).join(separator),
-    }))
+    .map(({ rowNumber, raw, mapped }) => {
+      const read = (key: string) => Number(mapped[key] ?? 0)
+      return {
+        row: rowNumber,
+        date: mapped.date as string | null,
+        description: String(mapped.description ?? ''),
+        // Some banks write a minus in the column of what went out, and others don't. The same goes for their fees.
+        amount: roundCents(
+          (read('amount') || read('money_in') - Math.abs(read('money_out'))) - Math.abs(read('fee')),
+        ),
+        reference: String(mapped.reference ?? ''),
+        balance: mapped.balance as number | null,
+        raw: Object.values(raw).join(separator),
+      }
+    })
+}
+
+/** What the account held before the first of these lines, and whether they lead from there to the last balance. */
+export function proveStatement(lines: readonly StatementLine[]): {
+  opening: number | null
+  isProved: boolean | null
+} {
+  const held = lines.filter(({ balance }) => balance !== null)
+  if (held.length < 2 || held.length < lines.length) return { opening: null, isProved: null }
+  const sum = roundCents(lines.reduce((total, { amount }) => total + amount, 0))
+  // The newest line stands first or last.
+  for (const [first, last] of [
+    [lines[0]!, lines.at(-1)!],
+    [lines.at(-1)!, lines[0]!],
+  ] as const) {
+    const opening = roundCents(first.balance! - first.amount)
+    if (roundCents(opening + sum) === last.balance) return { opening, isProved: true }
+  }
+  return { opening: null, isProved: false }
 }

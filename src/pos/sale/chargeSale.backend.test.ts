@@ -50,7 +50,7 @@ const cart = createCartStore()
 const chargedTender = () => cart.readCart().chargedTender
 
 beforeEach(async () => {
-  till = await clientFor(backend, tenant.people.cashier)
+  till = await clientFor(backend, tenant.people.branch_manager)
   isOnline = true
   toasts.length = 0
   cart.clearCart()

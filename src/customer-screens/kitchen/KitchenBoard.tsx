@@ -21,6 +21,7 @@ import {
 } from './kitchenLines'
 import { useNewOrderChime, useOverdueAlarm } from './kitchenSounds'
 import { OrderCard } from './OrderCard'
+import { OrderColumns } from './OrderColumns'
 import { useRelayLines } from './relayLines'
 
 interface KitchenBoardProps {
@@ -100,7 +101,7 @@ export function KitchenBoard({
     else if (!saving.isPending || saving.variables.line.id !== line.id) saving.mutate({ line, bump })
   }
 
-  const stale = lines.filter((line) => isStale(line, now)).length
+  const stale = ordersOf(lines.filter((line) => isStale(line, now))).length
   const waiting = relay.relayed.length
   return (
     <div className="flex h-full min-h-0 flex-col bg-foreground/12">
@@ -148,20 +149,23 @@ export function KitchenBoard({
           <p>{lines.length} Active Items</p>
         </div>
       </header>
-      <main className="grid min-h-0 flex-1 grid-cols-[repeat(auto-fill,minmax(20rem,1fr))] content-start items-start gap-3 overflow-y-auto p-3">
-        {ordersOf(lines).map(([saleId, ofOrder]) => (
-          <OrderCard
-            key={saleId}
-            lines={ofOrder}
-            now={now}
-            canBump={canBump}
-            canCancel={canCancel}
-            changingId={saving.isPending ? saving.variables.line.id : undefined}
-            onBump={bumpLine}
-          />
-        ))}
+      <main className="min-h-0 flex-1 overflow-y-auto p-3">
+        <OrderColumns
+          cards={ordersOf(lines).map(([saleId, ofOrder]) => [
+            saleId,
+            <OrderCard
+              key={saleId}
+              lines={ofOrder}
+              now={now}
+              canBump={canBump}
+              canCancel={canCancel}
+              changingId={saving.isPending ? saving.variables.line.id : undefined}
+              onBump={bumpLine}
+            />,
+          ])}
+        />
         {lines.length === 0 && (board.isLoading || board.outdatedSince === null) && (
-          <p className="col-span-full py-24 text-center text-2xl text-muted-foreground">
+          <p className="py-24 text-center text-2xl text-muted-foreground">
             {board.isLoading ? 'Loading kitchen orders...' : 'No active orders in the kitchen'}
           </p>
         )}

@@ -25,15 +25,16 @@ export function OrderCard({ lines, now, ...line }: OrderCardProps) {
   const end = (number?.lastIndexOf('-') ?? -1) + 1
   const kind = type ? capitalised(type) : 'Unknown'
   return (
-    <article className="overflow-hidden rounded-md bg-card">
+    <article className="overflow-clip rounded-md bg-card">
       <header
         className={cn(
-          'flex items-end justify-between gap-2 border-b px-4 py-2.5',
+          // Whose dishes these are is to be seen at the end of a long order too.
+          'sticky -top-3 z-10 flex flex-wrap items-end justify-between gap-x-2 border-b bg-card px-4 py-2.5',
           isLate && 'border-transparent bg-destructive text-destructive-foreground',
         )}
       >
-        <h2 className="min-w-0 break-words font-semibold text-4xl tabular-nums leading-9 tracking-tight">
-          <span className="block truncate font-normal text-base leading-5 tracking-normal">
+        <h2 className="max-w-full shrink-0 break-words font-semibold text-4xl tabular-nums leading-9 tracking-tight">
+          <span className="block font-normal text-base leading-5 tracking-normal">
             {number?.slice(0, end)}
           </span>
           {number?.slice(end) || 'No Order #'}
@@ -46,7 +47,7 @@ export function OrderCard({ lines, now, ...line }: OrderCardProps) {
             </Badge>
           )}
         </h2>
-        <p className="shrink-0 text-right font-semibold text-3xl leading-9">
+        <p className="ml-auto min-w-0 break-words text-right font-semibold text-3xl leading-9">
           <span className={cn('block', table && 'font-normal text-base leading-5')}>{kind}</span>
           {table && `Table: ${table}`}
         </p>

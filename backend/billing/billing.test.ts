@@ -89,9 +89,12 @@ it('adds up what the price list promises, for each store by itself', async () =>
   // Neither where things are tried out, nor where nobody sells any more.
   await openStore(company, 9, { is_sandbox: true })
   await openStore(company, 9, { is_active: false })
-  for (const made of ['now()', 'now()', `now() - interval '40 days'`]) {
+  for (const used of ['now()', 'now()', `now() - interval '40 days'`]) {
     const station = await insert(db, 'kitchen_stations', { branch_id: first, name: 'Grill' })
-    await db.query(`update kitchen_stations set kds_token_created_at = ${made} where id = $1`, [station])
+    await db.query(
+      `update kitchen_stations set kds_token_expires_at = ${used} + interval '2 days' where id = $1`,
+      [station],
+    )
   }
   const addon = await insert(db, 'subscription_addons', {
     name: 'App',

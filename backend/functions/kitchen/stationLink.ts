@@ -17,9 +17,14 @@ interface OpenedStation {
   name: string
 }
 
+/** A link that is in use has this long again, and is written down for it once an hour. */
+const LASTS = '48 hours'
+const LENGTHENED_BELOW = '47 hours'
+
 /**
  * The station that a link opens, or why it opens none. The right token always passes, whatever others have tried at the
- * same address, and an old one is no attack: the kitchen has only kept its screen open for too long.
+ * same address, and an old one is no attack: the kitchen was only closed for too long. While a screen asks by it, it never
+ * gets old.
  */
 export async function stationOfLink({
   sql,
@@ -29,15 +34,25 @@ export async function stationOfLink({
 }: Pick<FunctionCall<z.infer<typeof stationLink>>, 'sql' | 'input' | 'address' | 'keep'>): Promise<
   OpenedStation | LinkRefusal
 > {
-  const { rows } = await sql.query<OpenedStation & { isRight: boolean; isValid: boolean }>(
+  const { rows } = await sql.query<OpenedStation & { isRight: boolean; isValid: boolean; isAgeing: boolean }>(
     `select id, name, coalesce(kds_token_hash = $3, false) as "isRight",
-       coalesce(kds_token_expires_at > now(), false) as "isValid"
+       coalesce(kds_token_expires_at > now(), false) as "isValid",
+       coalesce(kds_token_expires_at < now() + $4::interval, false) as "isAgeing"
      from kitchen_stations where id::text = $2 and branch_id::text = $1`,
-    [branchId, stationId, await fingerprintOf(token)],
+    [branchId, stationId, await fingerprintOf(token), LENGTHENED_BELOW],
   )
   const station = rows[0]
   if (!station) return 'access_denied'
-  if (station.isRight) return station.isValid ? { id: station.id, name: station.name } : 'token_expired'
+  if (station.isRight) {
+    if (!station.isValid) return 'token_expired'
+    if (station.isAgeing) {
+      await sql.query(
+        'update kitchen_stations set kds_token_expires_at = now() + $2::interval where id = $1',
+        [station.id, LASTS],
+      )
+    }
+    return { id: station.id, name: station.name }
+  }
   const failures = await countWrongToken(sql, `kitchen station ${station.id} from ${address}`)
   await keep()
   return failures > WRONG_TOKENS ? 'rate_limited' : 'access_denied'

@@ -1,13 +1,13 @@
 -- What a company owes the platform for one period, line by line, and when the next one begins. Page, run, invoice, payment
 -- page and the operator's figures all ask here.
 
--- The tills in service in each store that is paid for, and its kitchen screens: stations whose link was made of late, for
--- the others only print.
+-- The tills in service in each store that is paid for, and its kitchen screens: stations whose link was in use within the last
+-- 30 days, after which it lasts for two more. The others only print.
 create view internal.billed_stores as
 select branches.id, branches.customer_id,
   (select count(*) from terminals where branch_id = branches.id and is_active and kind = 'pos')::integer as terminals,
   (select count(*) from kitchen_stations
-   where branch_id = branches.id and is_active and kds_token_created_at > now() - interval '30 days')::integer as screens
+   where branch_id = branches.id and is_active and kds_token_expires_at > now() - interval '28 days')::integer as screens
 from branches
 where is_active and not is_demo and not is_sandbox;
 

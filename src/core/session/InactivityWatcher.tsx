@@ -1,9 +1,11 @@
 import { useEffect, useEffectEvent } from 'react'
-import { useLocation } from 'react-router'
+import { useLocation, useNavigate } from 'react-router'
 import { notify } from '@/ui/toast'
 import { getDeviceTrust } from '../shell/deviceTrust'
 import {
+  isKitchenRoute,
   isTerminalRoute,
+  KITCHEN_LIMITS,
   TERMINAL_LIMITS,
   TRUSTED_TERMINAL_LIMITS,
   WEB_LIMITS,
@@ -15,20 +17,24 @@ interface InactivityWatcherProps {
   signOut: () => Promise<void>
 }
 
-function limitsFor(atTerminal: boolean) {
-  if (!atTerminal) return WEB_LIMITS
-  return getDeviceTrust() ? TRUSTED_TERMINAL_LIMITS : TERMINAL_LIMITS
+function limitsFor(route: string) {
+  if (!isTerminalRoute(route)) return WEB_LIMITS
+  if (getDeviceTrust()) return TRUSTED_TERMINAL_LIMITS
+  return isKitchenRoute(route) ? KITCHEN_LIMITS : TERMINAL_LIMITS
 }
 
 /** Signs out a user who has left. */
 export function InactivityWatcher({ userId, signOut }: InactivityWatcherProps) {
   const { pathname } = useLocation()
   // Read with each page: a device becomes a terminal between its sign-in and the till, and stays on for weeks.
-  const limits = limitsFor(isTerminalRoute(pathname))
+  const limits = limitsFor(pathname)
+  const navigate = useNavigate()
 
-  const expire = useEffectEvent(() => {
+  const expire = useEffectEvent(async () => {
     notify.error('You have been logged out due to inactivity.')
-    void signOut()
+    await signOut()
+    // Whoever comes to work here has to see that nobody is signed in.
+    if (isKitchenRoute(pathname)) navigate('/auth', { replace: true })
   })
 
   useEffect(() => {

@@ -4,6 +4,8 @@ const WARNING_MS = 2 * MINUTE
 /** `rearmMs`: activity is noted only this often, for a moving mouse would otherwise do nothing but set timers. */
 export const WEB_LIMITS = { limitMs: 30 * MINUTE, rearmMs: 30_000 }
 export const TERMINAL_LIMITS = { limitMs: 120 * MINUTE, rearmMs: 60_000 }
+/** A kitchen looks at its screen and may touch it never. It has quiet afternoons, and must be there in the morning. */
+export const KITCHEN_LIMITS = { ...TERMINAL_LIMITS, limitMs: 16 * 60 * MINUTE }
 /** The staff sign in at the till itself. Its activity still counts for the tabs beside it. */
 export const TRUSTED_TERMINAL_LIMITS = { ...TERMINAL_LIMITS, limitMs: Number.POSITIVE_INFINITY }
 
@@ -15,6 +17,11 @@ const ACTIVITY_KEY = 'tillora.lastActivityAt'
 
 export const isTerminalRoute = (route: string): boolean =>
   TERMINAL_ROUTES.some((terminalRoute) => route.startsWith(terminalRoute))
+
+export const isKitchenRoute = (route: string): boolean => route.startsWith('/kitchen')
+
+/** For what happens at a screen that nobody touches, and still tells that it is in use. */
+export const noteActivity = (): void => localStorage.setItem(ACTIVITY_KEY, String(Date.now()))
 
 export interface InactivityActions {
   warn: () => void
@@ -56,21 +63,21 @@ export function watchInactivity(
     timer = setTimeout(check, untilWarning > 0 ? untilWarning : limitMs - idle)
   }
 
-  function noteActivity(): void {
+  function begin(): void {
     notedAt = Date.now()
-    localStorage.setItem(ACTIVITY_KEY, String(notedAt))
+    noteActivity()
     check()
   }
 
   function onActivity(): void {
     // Timers stand still while a computer sleeps: the first touch in the morning finds the limit long past.
     if (idleMs() >= limitMs) check()
-    else if (Date.now() - notedAt > rearmMs) noteActivity()
+    else if (Date.now() - notedAt > rearmMs) begin()
   }
 
   for (const event of ACTIVITY_EVENTS) {
     window.addEventListener(event, onActivity, { capture: true, passive: true })
   }
-  noteActivity()
+  begin()
   return stop
 }

@@ -226,6 +226,7 @@ describe('a user who has left', () => {
   it.each([
     ['/dashboard', false, 30],
     ['/pos', false, 120],
+    ['/kitchen', false, 960],
     ['/pos', true, null],
   ])('on %s (trusted terminal: %s) is signed out after %s minutes', async (path, trusted, limit) => {
     if (trusted) localStorage.setItem('terminal_device_trust', '{"v":2,"deviceId":"d1"}')

@@ -5,6 +5,7 @@ import { day } from '@/shared/officeText'
 import { ErrorState } from '@/ui/ErrorState'
 import { KitchenBoard } from './KitchenBoard'
 import type { StationLink } from './kitchenLines'
+import { useClock } from './useClock'
 
 const REFUSALS: Record<string, { title: string; text: string }> = {
   rate_limited: {
@@ -38,14 +39,18 @@ export default function KdsTokenPage() {
 
 /** How soon a screen that was opened without a line tries again. */
 const TRY_AGAIN_MS = 10_000
+/** A wrong token stays wrong, and would only be counted as another attempt. */
+const ASK_AGAIN_MS: Record<string, number> = { token_expired: 60_000, rate_limited: 15 * 60_000 }
 
 function StationScreen({ link }: { link: StationLink }) {
+  const today = day(new Date(useClock()))
   const { data, error, refetch } = useQuery({
     queryKey: ['kitchen-station-link', link],
     queryFn: () => callServerFunction('validate-kds-token', link),
     retry: false,
     refetchOnWindowFocus: 'always',
-    refetchInterval: ({ state }) => state.data === undefined && TRY_AGAIN_MS,
+    refetchInterval: ({ state: { data } }) =>
+      data === undefined ? TRY_AGAIN_MS : !data.granted && (ASK_AGAIN_MS[data.reason ?? ''] ?? false),
   })
   if (data && !data.granted) {
     const { title, text } = REFUSALS[data.reason ?? ''] ?? REFUSALS.access_denied!
@@ -75,7 +80,7 @@ function StationScreen({ link }: { link: StationLink }) {
       <div className="flex h-9 shrink-0 items-center gap-2 border-b bg-card px-4 text-base">
         <span aria-hidden className="size-2.5 rounded-full bg-success motion-safe:animate-pulse" />
         <p className="font-semibold">{data.station_name}</p>
-        <p className="ml-auto text-muted-foreground">KDS • {day(new Date())}</p>
+        <p className="ml-auto text-muted-foreground">KDS • {today}</p>
       </div>
       <KitchenBoard
         branchId={link.branchId}

@@ -2,6 +2,7 @@ import { RefreshCw, Volume2, VolumeX } from 'lucide-react'
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import { useOnline } from '@/core/connectivity/useOnline'
 import { useAuth } from '@/core/session/AuthProvider'
+import { noteActivity } from '@/core/session/inactivity'
 import { getAlertAudioContext } from '@/shared/alertAudio'
 import { clockTime } from '@/shared/clockTime'
 import { counted } from '@/shared/counted'
@@ -23,6 +24,7 @@ import { useNewOrderChime, useOverdueAlarm } from './kitchenSounds'
 import { OrderCard } from './OrderCard'
 import { OrderColumns } from './OrderColumns'
 import { useRelayLines } from './relayLines'
+import { useClock } from './useClock'
 
 interface KitchenBoardProps {
   branchId: string
@@ -74,11 +76,16 @@ export function KitchenBoard({
     },
   })
   const lines = useMemo(() => [...board.lines, ...relay.relayed], [board.lines, relay.relayed])
-  const now = useMinute()
+  const now = useClock()
   const sound = useSoundSetting()
   const isOffline = !useOnline()
   useNewOrderChime(lines, sound.isOn)
   useOverdueAlarm(lines, now, sound.isOn)
+  const newest = lines.at(-1)?.id
+  useEffect(() => {
+    // Nobody is signed in by a link, but perhaps in another tab.
+    if (newest && !link) noteActivity()
+  }, [newest, link])
   useEffect(() => {
     if (board.isLinkRefused) onLinkRefused?.()
   }, [board.isLinkRefused, onLinkRefused])
@@ -172,18 +179,6 @@ export function KitchenBoard({
       </main>
     </div>
   )
-}
-
-const CLOCK_MS = 15_000
-
-/** Orders grow late also while nothing else happens. */
-function useMinute(): number {
-  const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), CLOCK_MS)
-    return () => clearInterval(timer)
-  }, [])
-  return now
 }
 
 const SOUND_KEY = 'kds-sound-enabled'

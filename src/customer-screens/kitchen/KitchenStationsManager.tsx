@@ -171,7 +171,8 @@ function SetupGuide() {
           field.
         </li>
         <li>
-          <strong>Generate a KDS token</strong> from the station's menu — tokens are valid for 48 hours.
+          <strong>Generate a KDS token</strong> from the station's menu — tokens are valid for 48 hours, and
+          longer while a screen uses them.
         </li>
         <li>
           <strong>Copy the KDS link</strong> and open it on your kitchen tablet/screen.

@@ -89,7 +89,8 @@ function useLiveChanges(branchId: string, isOn: boolean): void {
         { event: 'UPDATE', schema: 'public', table: 'sales', filter: `branch_id=eq.${branchId}` },
         readSoon,
       )
-      .subscribe()
+      // Also each time that it is back: what was said meanwhile is lost.
+      .subscribe((status) => status === 'SUBSCRIBED' && readSoon())
     return () => {
       stop()
       void backendClient.removeChannel(channel)

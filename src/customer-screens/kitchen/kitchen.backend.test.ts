@@ -62,7 +62,7 @@ const ask = async (name: string, more: object = {}) => {
 }
 
 describe('the link of a kitchen screen', () => {
-  it('opens its station for two days, and whoever guesses at it locks nobody out', async () => {
+  it('opens its station until nobody has used it for two days, and whoever guesses at it locks nobody out', async () => {
     await order(2)
     expect(await ask('validate-kds-token')).toEqual({ granted: true, station_name: 'Grill' })
     expect((await ask('fetch-kds-orders')).items).toHaveLength(2)
@@ -73,7 +73,17 @@ describe('the link of a kitchen screen', () => {
     expect(guesses.map(({ reason }) => reason)).toEqual([...Array(5).fill('access_denied'), 'rate_limited'])
     expect(await ask('validate-kds-token')).toMatchObject({ granted: true })
 
-    await query('update kitchen_stations set kds_token_expires_at = now() where id = $1', [grill])
+    const expiresIn = (time: string) =>
+      query('update kitchen_stations set kds_token_expires_at = now() + $2::interval where id = $1', [
+        grill,
+        time,
+      ])
+    await expiresIn('1 minute')
+    await ask('fetch-kds-orders')
+    const lengthened = `select kds_token_expires_at > now() + interval '47 hours' as yes from kitchen_stations where id = $1`
+    expect(await query(lengthened, [grill])).toEqual([{ yes: true }])
+
+    await expiresIn('0')
     for (let reload = 0; reload < 6; reload++)
       expect(await ask('validate-kds-token')).toEqual({ granted: false, reason: 'token_expired' })
     expect(await ask('fetch-kds-orders')).toMatchObject({ ok: false, reason: 'token_expired' })

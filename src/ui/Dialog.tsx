@@ -115,8 +115,9 @@ export function DialogBody({ className, ...props }: ComponentProps<'div'>) {
   return (
     <div
       className={cn(
-        // Where it is a grid, a long line wraps or is cut inside its column and doesn't push the rest out.
-        'min-h-0 flex-1 grid-cols-1 overflow-y-auto overscroll-contain px-4 pt-1 pb-4 sm:px-6',
+        // Where it is a grid, a long line wraps or is cut inside its column and doesn't push the rest out, and a long table is
+        // scrolled to with all the rest: its row would give way until nothing is left of it.
+        'min-h-0 flex-1 auto-rows-max grid-cols-1 overflow-y-auto overscroll-contain px-4 pt-1 pb-4 sm:px-6',
         className,
       )}
       {...props}

@@ -88,7 +88,7 @@ function Station({ check }: StationProps) {
 
   return (
     <main
-      className="flex min-h-dvh flex-col gap-10 bg-card p-12 text-card-foreground"
+      className="flex min-h-dvh flex-col gap-[min(2.5rem,4vh)] bg-card p-[min(3rem,4vh)] text-card-foreground"
       // Whoever leans on the screen while he scans must not take the focus away from the code.
       onMouseDown={(event) => {
         if (event.target === field.current) return
@@ -96,14 +96,14 @@ function Station({ check }: StationProps) {
         field.current?.focus()
       }}
     >
-      <div className="flex flex-wrap items-end justify-between gap-x-12 gap-y-6">
+      <div className="flex flex-wrap items-end justify-between gap-x-8 gap-y-6">
         <div>
-          <h1 className="font-semibold text-4xl">Price Check</h1>
-          <p className="mt-2 text-muted-foreground text-xl">
+          <h1 className="font-semibold text-[min(2.25rem,5vh)] leading-tight">Price Check</h1>
+          <p className="mt-[min(0.5rem,1vh)] text-muted-foreground text-xl">
             Scan any item to see its price and availability.
           </p>
         </div>
-        <div className="flex min-w-80 grow gap-2">
+        <div className="flex grow basis-80 gap-2">
           <Input
             ref={field}
             aria-label="Barcode"

@@ -155,7 +155,7 @@ function Audit({ branchId, branchChoice }: { branchId?: string; branchChoice: Re
       {range.error && !range.data ? (
         <LoadError what="The balances" error={range.error} onRetry={range.refetch} />
       ) : (
-        <div className="grid items-start gap-4 lg:grid-cols-[minmax(0,34rem)_minmax(0,1fr)]">
+        <div className="grid items-start gap-4 xl:grid-cols-[minmax(0,34rem)_minmax(0,1fr)]">
           <Section
             title={TITLES[shown] ?? `Last ${days} trading days`}
             action={

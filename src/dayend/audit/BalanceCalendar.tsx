@@ -100,6 +100,15 @@ export function BalanceCalendar({ rows, holidays, chosen, onChoose }: BalanceCal
   )
 }
 
+const whole = (amount: number) => money(amount).replace(/\.\d+$/, '')
+
+/** R42 153, R153k, R1.49m: a cell has no room for more, and half a number is another one. */
+function takings(amount: number): string {
+  const size = Math.abs(amount)
+  if (size < 100_000) return whole(amount)
+  return size < 999_500 ? `${whole(Math.round(amount / 1000))}k` : `${money(amount / 1_000_000)}m`
+}
+
 interface DayProps {
   day: TradingDate
   row?: DailyBalance
@@ -146,7 +155,7 @@ function Day({ day, row, isWeekend, holiday, chosen, onChoose }: DayProps) {
         {holiday && <span className="block truncate text-(--holiday)">{holiday}</span>}
         {traded ? (
           <>
-            <span className="block truncate">{money(traded.sales_total).replace(/\.\d+$/, '')}</span>
+            <span className="block truncate">{takings(traded.sales_total)}</span>
             <span className="block truncate text-muted-foreground">{count(traded.sales_count)} sales</span>
           </>
         ) : (

@@ -45,7 +45,7 @@ function Checks({ row }: { row: DailyBalance }) {
         <Verdict aria-hidden className={row.overall_ok ? 'size-5 text-success' : 'size-5 text-destructive'} />
         {row.overall_ok ? 'Balanced' : 'Balance issue'} — {day(row.trading_date)}
       </h2>
-      <div className="grid gap-2 sm:grid-cols-2 sm:gap-3">
+      <div className="grid grid-cols-[repeat(auto-fit,minmax(max(12rem,calc(50%-0.75rem)),1fr))] gap-2 sm:gap-3">
         {checksOf(row).map((check) => (
           <BalanceCheckTile
             key={check.kind}

@@ -41,12 +41,18 @@ export function CustomerDisplayCartView({ businessName, logoUrl, sale, added, pr
 function CartLines({ cart }: { cart: CustomerDisplayCartLine[] }) {
   const list = useRef<HTMLUListElement>(null)
   const count = cart.length
-  // Nobody can scroll here: the newest line is the one that is looked for.
+  // Nobody can scroll here: the newest line is the one that is looked for. A discount below the list takes room from it, and so
+  // does whoever turns the screen.
   useEffect(() => {
-    const { current } = list
-    if (!current) return
-    current.scrollTop = count > 0 ? current.scrollHeight : 0
-    current.toggleAttribute('data-scrolled', current.scrollTop > 0)
+    const current = list.current!
+    const showNewest = () => {
+      current.scrollTop = count > 0 ? current.scrollHeight : 0
+      current.toggleAttribute('data-scrolled', current.scrollTop > 0)
+    }
+    showNewest()
+    const observer = new ResizeObserver(showNewest)
+    observer.observe(current)
+    return () => observer.disconnect()
   }, [count])
   return (
     <ul

@@ -130,8 +130,8 @@ function Voucher(props: KioskCounterVoucherProps & { voucher: KioskVoucher }) {
 
   return (
     <div className="flex h-full flex-col">
-      <main className="grid min-h-0 flex-1 grid-cols-2 portrait:grid-cols-1 portrait:grid-rows-[auto_1fr]">
-        <section className="flex flex-col items-center justify-center gap-5 bg-background p-6 text-center low:gap-3">
+      <main className="grid min-h-0 flex-1 grid-cols-2 grid-rows-1 portrait:grid-cols-1 portrait:grid-rows-[auto_1fr]">
+        <section className="flex flex-col items-center justify-center gap-5 bg-background p-6 text-center low:gap-2 low:p-3">
           <div className="grid gap-1">
             <h1 className="font-semibold text-4xl">PAY AT COUNTER</h1>
             <p className="text-lg text-muted-foreground">Order goes to kitchen only after payment</p>
@@ -150,7 +150,7 @@ function Voucher(props: KioskCounterVoucherProps & { voucher: KioskVoucher }) {
           </p>
           <p className="text-muted-foreground">Voucher valid until {clockTime(voucher.expiresAt)}</p>
         </section>
-        <section className="flex min-h-0 flex-col gap-4 p-6">
+        <section className="flex min-h-0 flex-col gap-4 p-6 low:gap-2 low:p-4">
           <div>
             <h2 className="font-semibold text-xl">{branchName.toUpperCase()}</h2>
             <p className="text-muted-foreground">
@@ -224,7 +224,7 @@ function VoucherQr({ data }: { data: VoucherToPay }) {
     gcTime: 0,
   })
   return (
-    <span className="grid size-52 place-items-center rounded-lg bg-white p-2 low:size-40">
+    <span className="grid size-52 place-items-center rounded-lg bg-white p-2 low:size-[min(10rem,27vh)]">
       {image && <img src={image} alt="Voucher QR code" className="size-full" />}
     </span>
   )

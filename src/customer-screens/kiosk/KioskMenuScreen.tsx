@@ -171,7 +171,7 @@ function CategoryButton({ name, isChosen, onChoose, tone, children }: CategoryBu
       type="button"
       aria-pressed={isChosen}
       className={cn(
-        'pressable focus-ring flex min-h-16 shrink-0 items-center gap-3 rounded-lg px-4 text-left text-lg leading-6',
+        'pressable focus-ring flex min-h-16 shrink-0 items-center gap-3 rounded-lg px-4 py-2 text-left text-lg leading-6',
         'portrait:min-h-24 portrait:flex-col portrait:justify-center portrait:gap-1.5 portrait:px-1 portrait:text-center portrait:text-base portrait:leading-5',
         isChosen ? `${tone} font-semibold` : 'hover:bg-muted',
       )}

@@ -35,7 +35,7 @@ export function OnScreenKeys({ mode, onEdit }: OnScreenKeysProps) {
 
   return (
     // Fast fingers land on the next key before the last one is let go.
-    <div data-rollover className={cn('grid gap-2', isNumeric ? 'grid-cols-3' : 'grid-cols-1')}>
+    <div data-rollover className={cn('grid gap-2 low:gap-1', isNumeric ? 'grid-cols-3' : 'grid-cols-1')}>
       {isNumeric
         ? NUMERIC_KEYPAD_LAYOUT.flat().map((key) => (
             <Key key={key} value={key} onPress={press}>
@@ -43,7 +43,7 @@ export function OnScreenKeys({ mode, onEdit }: OnScreenKeysProps) {
             </Key>
           ))
         : TEXT_KEYBOARD_LAYOUT.map((row, at) => (
-            <div key={row[0]} className="flex justify-center gap-2">
+            <div key={row[0]} className="flex justify-center gap-2 low:gap-1">
               {at === TEXT_KEYBOARD_LAYOUT.length - 1 && (
                 <Key value="caps" onPress={() => setCaps(!isCaps)} isPressed={isCaps} className="flex-[1.6]">
                   {isCaps ? 'CAPS' : 'caps'}
@@ -87,7 +87,7 @@ function Key({ value, onPress, isPressed, className, children }: KeyProps) {
       tabIndex={-1}
       aria-pressed={isPressed}
       className={cn(
-        'pressable flex h-control-lg min-w-0 flex-1 items-center justify-center rounded-md bg-key text-lg',
+        'pressable flex h-control-lg low:h-11 min-w-0 flex-1 items-center justify-center rounded-md bg-key text-lg',
         'hover:bg-key-hover aria-pressed:bg-foreground aria-pressed:text-background',
         className,
       )}

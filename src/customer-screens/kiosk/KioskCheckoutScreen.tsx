@@ -41,7 +41,7 @@ export function KioskCheckoutScreen(props: KioskCheckoutScreenProps) {
       <main className="grid min-h-0 flex-1 grid-cols-[1fr_1.35fr] portrait:grid-cols-1 portrait:grid-rows-[1fr_auto]">
         <section
           aria-label="Order"
-          className="flex min-h-0 flex-col gap-4 border-r p-6 portrait:border-r-0 portrait:border-b"
+          className="flex min-h-0 flex-col gap-4 border-r p-6 low:gap-2 low:px-4 low:py-2 portrait:border-r-0 portrait:border-b"
         >
           <h2 className="font-semibold text-xl">
             {TYPES[guest.orderType]} · {itemsText(cart.totals.itemCount)}
@@ -51,9 +51,9 @@ export function KioskCheckoutScreen(props: KioskCheckoutScreenProps) {
         </section>
         <section
           aria-label="Payment"
-          className="flex min-h-0 flex-col justify-between gap-4 overflow-y-auto p-6"
+          className="flex min-h-0 flex-col justify-between gap-4 overflow-y-auto p-6 low:gap-2 low:px-4 low:py-2"
         >
-          <div className="grid gap-3">
+          <div className="grid gap-3 low:gap-1.5">
             <label htmlFor="customer-name" className="font-semibold text-xl">
               Customer name (for collection)
             </label>
@@ -66,7 +66,7 @@ export function KioskCheckoutScreen(props: KioskCheckoutScreenProps) {
               inputMode="none"
               maxLength={LONGEST_NAME}
               placeholder="Your name"
-              className="h-16 text-2xl"
+              className="h-16 text-2xl low:h-12"
               readOnly={guest.member !== null}
               value={guest.member?.firstName ?? guest.name}
               onValueChange={type}
@@ -120,7 +120,7 @@ function PayButton({ icon: Icon, name, text, disabled, onPress, ...marks }: PayB
   return (
     <Button
       {...marks}
-      className="h-28 min-w-0 flex-1 flex-col gap-1 whitespace-normal px-3 text-center"
+      className="h-28 min-w-0 flex-1 flex-col gap-1 low:h-16 low:gap-0 whitespace-normal px-3 text-center"
       disabled={disabled}
       onClick={onPress}
     >

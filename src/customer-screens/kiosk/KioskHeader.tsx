@@ -30,7 +30,7 @@ interface KioskHeaderProps {
 /** The upper left corner is the staff's: nothing to touch lies there. */
 export function KioskHeader({ business, title, text, children }: KioskHeaderProps) {
   return (
-    <header className="flex h-20 shrink-0 items-center gap-4 border-b px-4">
+    <header className="flex h-20 shrink-0 items-center gap-4 border-b px-4 low:h-16">
       <BusinessSign business={business} className="size-12 rounded-lg border text-2xl" />
       <div className="min-w-0 flex-1">
         <h1 className="truncate font-semibold text-xl leading-6">{title}</h1>

@@ -165,7 +165,7 @@ interface CategoryButtonProps {
   children: React.ReactNode
 }
 
-function CategoryButton({ name, isChosen, onChoose, tone, children }: CategoryButtonProps) {
+export function CategoryButton({ name, isChosen, onChoose, tone, children }: CategoryButtonProps) {
   return (
     <button
       type="button"

@@ -61,7 +61,7 @@ interface StationProps {
   check: (barcode: string) => Promise<PricedProductProps['product'] | null>
 }
 
-function Station({ check }: StationProps) {
+export function Station({ check }: StationProps) {
   const field = useRef<HTMLInputElement>(null)
   const latest = useRef('')
   const [text, setText] = useState('')

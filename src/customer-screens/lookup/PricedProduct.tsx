@@ -54,7 +54,10 @@ function Price(product: PricedProductProps['product']) {
       style={{ fontSize: `min(9rem, 20vh, ${150 / length}cqw)` }}
     >
       {text}
-      <span className="font-normal text-muted-foreground" style={{ fontSize: `${UNIT_SIZE}em` }}>
+      <span
+        className="font-normal text-muted-foreground tracking-normal"
+        style={{ fontSize: `${UNIT_SIZE}em` }}
+      >
         {unit}
       </span>
     </p>

@@ -59,6 +59,9 @@ export function Gallery() {
         <Button asChild variant="link" size="sm">
           <a href="./office.html">Page widgets</a>
         </Button>
+        <Button asChild variant="link" size="sm">
+          <a href="./full.html">Full screens</a>
+        </Button>
         <Button variant="outline" size="sm" aria-pressed={dark} onClick={() => setDark(!dark)}>
           {dark ? 'Dark' : 'Light'}
         </Button>

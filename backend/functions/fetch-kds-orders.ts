@@ -21,6 +21,11 @@ export default serverFunction({
        order by i.created_at, i.id`,
       [call.input.branchId, station.id],
     )
-    return { items, stations: await stationsOf(call.sql, call.input.branchId) }
+    return {
+      items,
+      stations: await stationsOf(call.sql, call.input.branchId),
+      /** By this an order's age is told: many a kitchen's tablet has a clock of its own. */
+      now: new Date().toISOString(),
+    }
   },
 })

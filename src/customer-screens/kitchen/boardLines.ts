@@ -3,6 +3,7 @@ import { useEffect, useRef } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { keepLine, type LiveLine } from '@/core/liveLine'
 import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
+import { noteBackendTime } from '@/terminal/backendClock'
 import {
   type BoardStation,
   fetchKitchenOrders,
@@ -29,7 +30,10 @@ export function useBoardLines(branchId: string, stationId: string | undefined, l
     queryKey: [...keyOf(branchId, stationId), link?.token],
     queryFn: async () => {
       if (!link) return { items: await fetchKitchenOrders(branchId, stationId), stations: null }
-      return callServerFunction('fetch-kds-orders', link)
+      const askedAt = Date.now()
+      const reply = await callServerFunction('fetch-kds-orders', link)
+      noteBackendTime(reply.now, askedAt)
+      return reply
     },
     refetchInterval: () => (link && !isTold() ? READ_UNTOLD_EVERY_MS : READ_EVERY_MS),
     refetchIntervalInBackground: true,

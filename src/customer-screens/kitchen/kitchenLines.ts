@@ -5,6 +5,7 @@ import { updateExpected } from '@/core/writes'
 import type { KitchenTicket } from '@/pos/sale/kitchenTicket'
 import { groupBy } from '@/shared/groupBy'
 import { type KitchenBump, kitchenMove, statusBefore } from '@/shared/kitchenMove'
+import { backendNow } from '@/terminal/backendClock'
 
 /** One line on the board: a row of the backend, or an item of a ticket that the backend doesn't know of yet. */
 export interface KitchenBoardItem {
@@ -56,7 +57,7 @@ const SHOWN_FOR_MS = 24 * 60 * 60 * 1000
 
 /** What the branch has to make, or one of its stations, the longest waiting first. */
 export async function fetchKitchenOrders(branchId: string, stationId?: string): Promise<KitchenBoardItem[]> {
-  const since = new Date(Date.now() - SHOWN_FOR_MS).toISOString()
+  const since = new Date(backendNow().getTime() - SHOWN_FOR_MS).toISOString()
   const rows = await readAllPages((from, to) => {
     const lines = backendClient
       .from('order_items')

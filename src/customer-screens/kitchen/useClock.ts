@@ -1,13 +1,15 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useReducer } from 'react'
+import { backendNow } from '@/terminal/backendClock'
 
-const CLOCK_MS = 15_000
+const TICK_MS = 15_000
 
 /** The time, for a screen on which orders grow late and days pass while nothing else happens. */
 export function useClock(): number {
-  const [now, setNow] = useState(Date.now)
+  const [, tick] = useReducer((ticks: number) => ticks + 1, 0)
   useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), CLOCK_MS)
+    const timer = setInterval(tick, TICK_MS)
     return () => clearInterval(timer)
   }, [])
-  return now
+  // Read each time: what the backend says about its clock comes with the first orders.
+  return backendNow().getTime()
 }

@@ -156,7 +156,7 @@ export function KitchenBoard({
           <p>{lines.length} Active Items</p>
         </div>
       </header>
-      <main className="min-h-0 flex-1 overflow-y-auto p-3">
+      <main className="min-h-0 flex-1 overflow-y-auto p-3 [overflow-anchor:none]">
         <OrderColumns
           cards={ordersOf(lines).map(([saleId, ofOrder]) => [
             saleId,

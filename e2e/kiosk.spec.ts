@@ -1,6 +1,5 @@
 import { expect, type Page, test } from '@playwright/test'
 import { builtApplication } from '../backend/application'
-import { DEMO_PASSWORD } from '../backend/seed/password'
 import { SEEDED_TERMINALS } from '../backend/seed/terminals'
 import { type Backend, startTestBackend } from '../backend/testing'
 import { openTerminal, openTill, order, payCash, RESTAURANT } from './support/cashier'
@@ -24,10 +23,6 @@ test('a kiosk leads strangers nowhere, not even back to who has set it up, and s
 }) => {
   await openOffice(page, backend.url, 'owner@demo.tillora.test', 'terminals')
   await page.getByRole('button', { name: `Launch ${code}` }).click()
-  await expect(page.getByText(`Sign ${code} in on this device`)).toBeVisible()
-  await page.getByLabel('Terminal Username').fill(username)
-  await page.getByLabel('Terminal Password').fill(DEMO_PASSWORD)
-  await page.keyboard.press('Enter')
   await isKept(page)
   const tokens = () => page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('sb-')))
   await expect.poll(tokens).toEqual([])

@@ -1,5 +1,9 @@
 import type { CustomerDisplayThanks } from '@/pos/customer-display/messages'
+import { cn } from '@/ui/cn'
 import { BusinessLogo, DisplayFigure, DisplayScreen, Glow } from './DisplayScreen'
+
+/** A longer one is written smaller, so that all of the greeting fits on a low screen. */
+const LARGE_NAME = 24
 
 interface GreetingProps {
   businessName: string
@@ -15,7 +19,10 @@ export const CustomerDisplayWelcomeOverlay = ({ businessName, logoUrl }: Greetin
         Welcome to
       </p>
       <h1
-        className="display-rise text-balance font-semibold text-[3em] leading-[1.1]"
+        className={cn(
+          'display-rise text-balance font-semibold leading-[1.1]',
+          businessName.length > LARGE_NAME ? 'text-[2em]' : 'text-[3em]',
+        )}
         style={{ animationDelay: '300ms' }}
       >
         {businessName}

@@ -28,7 +28,7 @@ export function KioskOrderTypeScreen({ business, branchId, onPick, onBack }: Kio
           Cancel
         </Button>
       </KioskHeader>
-      <main className="mx-auto flex min-h-0 w-full max-w-4xl flex-1 flex-col justify-center gap-8 overflow-y-auto p-6 low:gap-4">
+      <main className="mx-auto flex min-h-0 w-full max-w-4xl flex-1 flex-col justify-center-safe gap-8 overflow-y-auto p-6 low:gap-4">
         <h2 className="text-balance text-center font-semibold text-4xl leading-tight">
           How would you like your order?
         </h2>

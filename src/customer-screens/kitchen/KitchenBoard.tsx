@@ -2,7 +2,6 @@ import { RefreshCw, Volume2, VolumeX } from 'lucide-react'
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import { useOnline } from '@/core/connectivity/useOnline'
 import { useAuth } from '@/core/session/AuthProvider'
-import { noteActivity } from '@/core/session/inactivity'
 import { getAlertAudioContext } from '@/shared/alertAudio'
 import { clockTime } from '@/shared/clockTime'
 import { counted } from '@/shared/counted'
@@ -81,11 +80,6 @@ export function KitchenBoard({
   const isOffline = !useOnline()
   useNewOrderChime(lines, sound.isOn)
   useOverdueAlarm(lines, now, sound.isOn)
-  const newest = lines.at(-1)?.id
-  useEffect(() => {
-    // Nobody is signed in by a link, but perhaps in another tab.
-    if (newest && !link) noteActivity()
-  }, [newest, link])
   useEffect(() => {
     if (board.isLinkRefused) onLinkRefused?.()
   }, [board.isLinkRefused, onLinkRefused])

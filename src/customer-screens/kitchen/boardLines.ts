@@ -3,6 +3,7 @@ import { useEffect, useRef } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { keepLine, type LiveLine } from '@/core/liveLine'
 import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
+import { noteActivity } from '@/core/session/inactivity'
 import { noteBackendTime } from '@/terminal/backendClock'
 import {
   type BoardStation,
@@ -44,6 +45,11 @@ export function useBoardLines(branchId: string, stationId: string | undefined, l
     enabled: !link,
   })
   useLiveChanges(branchId, !link)
+  const newest = lines.data?.items.at(-1)?.id
+  useEffect(() => {
+    // Nobody is signed in by a link, but perhaps in another tab.
+    if (newest && !link) noteActivity()
+  }, [newest, link])
   const client = useQueryClient()
   return {
     lines: lines.data?.items ?? NO_LINES,
@@ -93,7 +99,7 @@ function useLiveChanges(branchId: string, isOn: boolean): void {
         { event: 'UPDATE', schema: 'public', table: 'sales', filter: `branch_id=eq.${branchId}` },
         readSoon,
       )
-      // Also each time that it is back: what was said meanwhile is lost.
+      // What came while a tablet slept is announced to nobody.
       .subscribe((status) => status === 'SUBSCRIBED' && readSoon())
     return () => {
       stop()

@@ -120,7 +120,7 @@ function Line({ item, now, canBump, canCancel, changingId, onBump }: LineProps) 
           </Button>
         )}
         {item.status === 'preparing' && canBump && (
-          <Button className="h-14 px-5 text-xl" disabled={isChanging} onClick={() => onBump(item, 'ready')}>
+          <Button className="h-14 text-xl" disabled={isChanging} onClick={() => onBump(item, 'ready')}>
             Complete
           </Button>
         )}

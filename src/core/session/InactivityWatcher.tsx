@@ -34,7 +34,7 @@ export function InactivityWatcher({ userId, signOut }: InactivityWatcherProps) {
     notify.error('You have been logged out due to inactivity.')
     await signOut()
     // Whoever comes to work here has to see that nobody is signed in.
-    if (isKitchenRoute(pathname)) navigate('/auth', { replace: true })
+    if (isKitchenRoute(pathname)) navigate('/auth', { replace: true, state: { returnTo: pathname } })
   })
 
   useEffect(() => {

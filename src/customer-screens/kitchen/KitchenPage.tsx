@@ -22,7 +22,7 @@ export default function KitchenPage() {
   const { isHere } = usePlaceInAddress()
   useRightsWatch()
   if (loading) return <PageSkeleton />
-  if (!user) return <Navigate to="/auth" replace />
+  if (!user) return <Navigate to="/auth" replace state={{ returnTo: '/kitchen' }} />
   if (!isOwnContext || !isHere) return <PageSkeleton />
   if (!context.branchId) {
     return (

@@ -100,6 +100,10 @@ export function parseLines(text: string): string[][] {
   return read(plain, separatorOf(plain)).data
 }
 
+/** The cells of a file that `toCsv` has made, as they were before. */
+export const cellsOfCsv = (csv: string): string[][] =>
+  read(csv.replace(/^\uFEFF/, '').replaceAll('\r\n', '\n'), ',').data.map((cells) => cells.map(withFormulas))
+
 /** The first line of some files says by which sign they part their columns. Spreadsheets don't count it. */
 const SAID = /^"?sep=(.)"?[;,\t]*\n/i
 

@@ -17,6 +17,7 @@ import {
 } from './tradingDay'
 import { compareVersions } from './versions'
 import { TimeoutError, withTimeout } from './withTimeout'
+import { typedCells } from './workbook'
 
 describe('trading day', () => {
   beforeEach(() => vi.useFakeTimers({ now: Date.parse('2024-03-01T12:00:00Z') }))
@@ -181,6 +182,15 @@ describe('CSV', () => {
     expect(file).toContain('"a,-b"')
     expect(parseCsv(file).rows.map(({ Name }) => Name)).toEqual(names)
     expect(toCsv([['a,=cmd']], { separator: ';' })).toContain("a,'=cmd")
+  })
+
+  it('gives a workbook amounts that add up, and codes as they are', () => {
+    const rows = [
+      ['Name', 'Code', 'Amount'],
+      ['=1+1', '0012', 129.9],
+      ['Tea, black', '6001234567890', -5],
+    ]
+    expect(typedCells(toCsv(rows))).toEqual(rows)
   })
 
   it('reads semicolons and refuses a file whose quotes never close', () => {

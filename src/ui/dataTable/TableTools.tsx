@@ -8,6 +8,7 @@ import { readForUser } from '@/ui/dataTable/readForUser'
 import { type TableFile, tableCsv } from '@/ui/dataTable/tableFile'
 import type { ColumnChoice } from '@/ui/dataTable/useColumnChoice'
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '@/ui/Menu'
+import { notify } from '@/ui/toast'
 
 type TableToolsProps<Row> = {
   label: string
@@ -26,11 +27,19 @@ export function TableTools<Row>(props: TableToolsProps<Row>) {
   const { label, found, columns, choice, print, wide, file } = props
   const shown = columns.filter(({ key }) => !choice.isHidden(key))
 
-  async function exportRows() {
+  async function readFile() {
     const rows = await readForUser(found, label)
-    if (!rows) return
-    const { name, csv } = file ? file(rows) : { name: fileName(label), csv: tableCsv(shown, rows) }
-    downloadCsv(name, csv)
+    return rows && (file ? file(rows) : { name: fileName(label), csv: tableCsv(shown, rows) })
+  }
+  async function exportRows() {
+    const made = await readFile()
+    if (made) downloadCsv(made.name, made.csv)
+  }
+  async function exportWorkbook() {
+    const made = await readFile()
+    if (!made) return
+    const { downloadWorkbook } = await import('@/shared/workbook')
+    await downloadWorkbook(made.name, made.csv).catch(notify.error)
   }
   async function printRows() {
     const rows = await readForUser(found, label)
@@ -70,6 +79,9 @@ export function TableTools<Row>(props: TableToolsProps<Row>) {
                 onSelect={exportRows}
               >
                 Export
+              </MenuItem>
+              <MenuItem disabled={!found.rows} onSelect={exportWorkbook}>
+                Export Excel
               </MenuItem>
               <MenuItem disabled={!found.rows} onSelect={printRows}>
                 Print

@@ -25,6 +25,6 @@ it('reads an identity number, and says what is wrong with one', () => {
   const born = (year: string) => validateSaIdNumber(`${year}01014999280`)
   expect(born('27')).toMatchObject({ dob: new Date('2027-01-01T00:00:00Z'), gender: 'female' })
   expect(born('28').dob).toEqual(new Date('1928-01-01T00:00:00Z'))
-  expect(born('28').citizenship).toBe('unknown')
+  expect(born('28').error).toBe('Invalid citizenship digit in ID')
   vi.useRealTimers()
 })

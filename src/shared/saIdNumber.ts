@@ -3,7 +3,7 @@ export interface SaIdCheckResult {
   error?: string
   dob?: Date
   gender?: 'female' | 'male'
-  citizenship?: 'sa_citizen' | 'permanent_resident' | 'unknown'
+  citizenship?: 'sa_citizen' | 'permanent_resident'
 }
 
 const CITIZENSHIPS: Record<string, SaIdCheckResult['citizenship']> = {
@@ -34,8 +34,9 @@ export function validateSaIdNumber(text: string | null | undefined): SaIdCheckRe
   const holder = {
     dob,
     gender: Number(digits.slice(6, 10)) < 5000 ? ('female' as const) : ('male' as const),
-    citizenship: CITIZENSHIPS[digits[10]!] ?? 'unknown',
+    citizenship: CITIZENSHIPS[digits[10]!],
   }
+  if (!holder.citizenship) return { isValid: false, error: 'Invalid citizenship digit in ID', ...holder }
   const places = (first: number) => [...digits.slice(0, 12)].filter((_, at) => at % 2 === first).join('')
   const check = (10 - ((sum(places(0)) + sum(String(Number(places(1)) * 2))) % 10)) % 10
   return check === Number(digits[12])

@@ -18,7 +18,7 @@ export function WorkbookChooser({ label, disabled, onChoose }: WorkbookChooserPr
       <input
         ref={chooser}
         type="file"
-        accept=".xlsx,.xls"
+        accept=".xlsx,.xls,.ods"
         multiple
         aria-label="Workbooks"
         hidden

@@ -12,7 +12,7 @@ const HEADINGS = ['Menu Item', 'Description', 'Meal Price', 'Only Price']
 const LINES = ['Variant', 'Ingredient', 'UOM', 'Qty', 'Unit Cost']
 const INGREDIENTS: Rows = [['Ingredient', 'UOM', 'Cost']]
 
-it.each(['xlsx', 'biff8'] as const)('reads a costing as restaurants keep it (%s)', (format) => {
+it.each(['xlsx', 'biff8', 'ods'] as const)('reads a costing as restaurants keep it (%s)', (format) => {
   const data = readRecipes([readWorkbook(excelFile(burgerBar, format))])
   expect(data.ingredients).toEqual([
     { name: 'Beef', uom: 'Kg', cost: 120 },

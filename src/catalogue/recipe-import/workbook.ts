@@ -53,6 +53,9 @@ const isZip = (bytes: Uint8Array) => startsWith(bytes, [0x50, 0x4b])
 /** The library reads any text as a table of one column, a photo too. */
 const isWorkbook = (bytes: Uint8Array) => isZip(bytes) || startsWith(bytes, [0xd0, 0xcf, 0x11, 0xe0])
 
+/** By these the library knows a workbook of Excel, and one of LibreOffice. */
+const KINDS = ['[Content_Types].xml', 'META-INF/manifest.xml']
+
 const DIRECTORY_ENTRY = 0x02014b50
 const DIRECTORY_END = 0x06054b50
 const FILE = 0x04034b50
@@ -91,7 +94,7 @@ function unpackedSize(bytes: Uint8Array): number {
       at += 46 + name + extra + view.getUint16(at + 32, true)
     }
     // Without it the library looks for a packed file within this one, and opens that unseen.
-    if (!names.has('[Content_Types].xml')) throw new Error()
+    if (!KINDS.some((name) => names.has(name))) throw new Error()
     return total
   } catch {
     throw new Error('The workbook is damaged.')

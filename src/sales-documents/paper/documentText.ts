@@ -6,7 +6,7 @@ export const formatDocumentAmount = (amount: unknown): string =>
 
 export function formatDocumentQuantity(quantity: unknown): string {
   const number = Number(quantity) || 0
-  return Number.isInteger(number) ? String(number) : number.toFixed(2)
+  return Number.isInteger(number) ? String(number) : formatDocumentAmount(number)
 }
 
 const DAY = { day: '2-digit', month: 'short', year: 'numeric' } as const

@@ -28,7 +28,10 @@ export function Avatar({
       )}
     >
       {src && <Primitive.Image src={src} alt={name} className="size-full object-cover" />}
-      <Primitive.Fallback title={name}>{letters}</Primitive.Fallback>
+      <Primitive.Fallback title={name}>
+        {/* Not a name, and what it stands on says whose they are. */}
+        <span aria-hidden>{letters}</span>
+      </Primitive.Fallback>
     </Primitive.Root>
   )
 }

@@ -35,6 +35,8 @@ export function TabsTrigger({ className, ...props }: ComponentProps<typeof Primi
         'disabled:pointer-events-none disabled:opacity-50 [&_svg]:size-4 [&_svg]:shrink-0 till:h-control',
         className,
       )}
+      // Many pages draw the open section alone, and it would name nothing.
+      aria-controls={undefined}
       {...props}
     />
   )

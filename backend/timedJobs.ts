@@ -39,6 +39,7 @@ export const TIMED_JOBS: readonly TimedJob[] = [
   { procedure: 'internal.send_due_campaign', everyMinutes: 1 },
   { procedure: 'internal.forget_member', everyMinutes: 60 },
   { procedure: 'internal.note_unproven_mails', everyMinutes: 5 },
+  { procedure: 'internal.post_next_noted', everyMinutes: 10 },
   // Whoever tries a schedule waits for its mail.
   { name: 'report mails', run: (db) => sendDueReports(db), everyMinutes: 0.1 },
   { name: 'settlement statements', run: (db) => sendDueStatements(db), everyMinutes: 15 },

@@ -1,5 +1,7 @@
-import { expect, it, vi } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { backendClient } from './backendClient'
+
+afterEach(() => void vi.unstubAllGlobals())
 
 it('gives a request up that nobody ever answers', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
@@ -15,4 +17,17 @@ it('gives a request up that nobody ever answers', async () => {
   expect((await backendClient.functions.invoke('terminal-heartbeat')).error).not.toBeNull()
   const { error } = await backendClient.auth.signInWithPassword({ email: 'x@x.test', password: 'x' })
   expect(error).not.toBeNull()
+})
+
+it('makes a request again that the database has undone because another one was in its way', async () => {
+  const answers = [
+    Response.json({ code: '40P01', message: 'deadlock detected' }, { status: 500 }),
+    Response.json([{ id: 1 }]),
+  ]
+  vi.stubGlobal('fetch', async () => answers.shift())
+  expect(
+    await backendClient.from('branches').update({ name: 'Paarl' }).eq('id', 'x').select('id'),
+  ).toMatchObject({
+    data: [{ id: 1 }],
+  })
 })

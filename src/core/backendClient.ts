@@ -23,9 +23,23 @@ const LONGEST_REQUEST_MS = 180_000
  */
 const fetchWithLimit: typeof fetch = async (input, init) => {
   const signal = init?.signal ?? AbortSignal.timeout(LONGEST_REQUEST_MS)
-  const response = await fetch(input, { ...init, signal })
-  if (response.status === 403) noteRefusal()
-  return response
+  for (let attempt = 1; ; attempt++) {
+    const response = await fetch(input, { ...init, signal })
+    if (response.status === 403) noteRefusal()
+    if (attempt === ATTEMPTS || !(await wasUndone(response))) return response
+  }
+}
+
+/** Two requests may each wait for what the other holds. The database then undoes one of them whole. */
+const ATTEMPTS = 3
+
+async function wasUndone(response: Response): Promise<boolean> {
+  if (response.status !== 500) return false
+  const reply = await response
+    .clone()
+    .json()
+    .catch(() => null)
+  return /^40/.test(reply?.code)
 }
 
 /** The one connection to the backend: tables, procedures, server functions, channels, files and sign-in. */

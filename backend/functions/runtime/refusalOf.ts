@@ -10,11 +10,11 @@ export function refusalOf(error: unknown): unknown {
   const { code, message } = error
   if (code === 'TL001') return new Refusal(message, { code: 'OTHER_BRANCH' })
   if (code === 'TL003') return new Refusal(message, { code: 'NOTHING_LEFT' })
-  if (LOCKED_OUT.includes(code))
-    return new Refusal('Another till was faster. Please try again.', { code: 'BUSY' })
+  if (code === LOCK_TIMEOUT) return tooBusy()
   const isRuling = /^(22|23|P0001)/.test(code)
   return isRuling ? new Refusal(message, { code: code === '23505' ? '23505' : 'INVALID' }) : error
 }
 
-/** Deadlock, lock timeout, serialisation failure. */
-const LOCKED_OUT = ['40P01', '55P03', '40001']
+const LOCK_TIMEOUT = '55P03'
+
+export const tooBusy = () => new Refusal('Another till was faster. Please try again.', { code: 'BUSY' })

@@ -10,12 +10,13 @@ import { queueEmail, queueSms } from '../../outbox'
 import { signedAddress } from '../../storage/sign'
 import { readStoredPart, removeFolder, storePublicFile } from '../../storage/store'
 import { type Access, type FunctionCall, Refusal, type ServerFunction } from './define'
+import { tooBusy } from './refusalOf'
 
 /** The embedded database serves nobody else meanwhile, so a function that hangs must not hold it for ever. */
 const TIME_LIMIT_MS = 30_000
 
 /** Two tills may each wait for what the other holds. The database then undoes one call whole, and it begins again. */
-const DEADLOCK = '40P01'
+const isUndone = (error: unknown) => isDatabaseError(error) && error.code.startsWith('40')
 const ATTEMPTS = 3
 
 /** Nobody types the character with the number 0, so it is no fault of the server that looks for causes. */
@@ -86,7 +87,8 @@ export async function runFunction(
     try {
       return await context.db.transaction(work)
     } catch (error) {
-      if (attempt === ATTEMPTS || !isDatabaseError(error) || error.code !== DEADLOCK) throw error
+      if (!isUndone(error)) throw error
+      if (attempt === ATTEMPTS) return refusalOf(tooBusy())!
     }
   }
 }

@@ -751,4 +751,25 @@ describe.runIf(process.env.DATABASE_URL)('two tills at once', () => {
     }
     expect(given).toEqual(Array(8).fill(1))
   })
+
+  it('pay back while a third sends its queue, and none locks another out', async () => {
+    const busy = await openShop(server)
+    await server.context.db.query('select internal.equip_branch($1)', [busy.tenant.branchId])
+    const queue = () => Array.from({ length: 20 }, () => newSale(busy, { offline_sync_status: 'retrying' }))
+    const send = async (items: SaleItem[]) => (await busy.ask('sync_sales', { items })).results
+    const sold = await send(queue())
+    const payBack = async (sales: typeof sold) => {
+      const replies = []
+      for (const sale of sales) {
+        const originalSaleId = sale.ok ? sale.saleId : ''
+        replies.push(await refund(busy, { originalSaleId, fullSaleRefund: true, tender: 'voucher' }))
+      }
+      return replies
+    }
+    const sendAll = async () => [await send(queue()), await send(queue()), await send(queue())].flat()
+    const replies = await Promise.all([payBack(sold.slice(0, 10)), payBack(sold.slice(10)), sendAll()])
+    expect(replies.flat().filter(({ ok }) => !ok)).toEqual([])
+    const { rows: missing } = await server.context.db.query('select reason from internal.unposted_sources')
+    expect(missing).toEqual([])
+  })
 })

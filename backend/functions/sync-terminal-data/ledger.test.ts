@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { openBook } from '../../schema/openSchema'
 import { type Backend, startTestBackend } from '../../testing'
+import { runTimedJob, TIMED_JOBS } from '../../timedJobs'
 import { newSale, openShop, type Shop } from './fixtures'
 import type { SaleItem } from './syncSale'
 
@@ -115,6 +116,34 @@ it('refuses no sale, and says which the books could not take', async () => {
   expect(
     await rows('select sum(net_amount + vat_amount) as sold from sale_items where sale_id = $1', saleId),
   ).toEqual([{ sold: 215 }])
+
+  await rows(
+    `insert into accounts (book_id, account_code, name, account_type, is_vat_account)
+     select book_id, '2200', 'VAT output', 'liability', true from branches where id = $1`,
+    shop.tenant.branchId,
+  )
+  await rows(`update internal.unposted_sources set noted_at = now() - interval '2 hours'`)
+  await runTimedJob(
+    backend.context.db,
+    TIMED_JOBS.find((job) => 'procedure' in job && job.procedure === 'internal.post_next_noted')!,
+  )
+  expect(await accounts()).toEqual({ 1010: 215, 2200: 15, 4100: 200 })
+})
+
+it('makes a sale again when another till locked it out of the books', async () => {
+  // A sequence isn't undone with the sale, so the second attempt passes.
+  await backend.context.db.exec(`
+    create sequence attempts;
+    create function lock_out() returns trigger language plpgsql as $$
+    begin
+      if nextval('attempts') = 1 then raise exception 'deadlock detected' using errcode = 'deadlock_detected'; end if;
+      return new;
+    end $$;
+    create trigger lock_out before insert on journal_entries for each row execute function lock_out();`)
+  await sell([['cash', 215]], { tax_amount: 15 })
+  await backend.context.db.exec('drop function lock_out cascade')
+  expect(await accounts()).toEqual({ 1010: 215, 2200: 15, 4100: 200 })
+  expect(await rows('select from sales where branch_id = $1', shop.tenant.branchId)).toHaveLength(1)
 })
 
 it('keeps what was paid for a discarded sale as cash over, and what a branch tries out of the books', async () => {

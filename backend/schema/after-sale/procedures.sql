@@ -168,6 +168,7 @@ declare
   _refused text;
   _total numeric;
 begin
+  if _details ->> 'tender' = 'voucher' then perform internal.hold_order_numbers(_sale.branch_id); end if;
   insert into refunds (
     id, branch_id, refund_number, original_sale_id, payment_method, reason, refunded_by, approved_by
   ) values (

@@ -374,9 +374,10 @@ begin
       if _spent is null then delete from internal.restored_documents where position = _document.position;
       else update internal.restored_documents set error = _spent where position = _document.position;
       end if;
-    exception when others then
+    exception
+      when transaction_rollback then raise;
       -- One must not hold up all others; whoever restores reads of it.
-      update internal.restored_documents set error = sqlerrm where position = _document.position;
+      when others then update internal.restored_documents set error = sqlerrm where position = _document.position;
     end;
     _done := _done + 1;
     exit when clock_timestamp() > _until;

@@ -239,7 +239,7 @@ begin
       jsonb_build_object('account', '1160', 'amount', -_voucher.original_amount)))
   from branches where id = _voucher.branch_id and book_id is not null;
 exception
-  when others then perform internal.note_unposted('empties', _voucher.id::text, sqlerrm);
+  when others then perform internal.note_unposted('empties', _voucher.id::text, sqlstate, sqlerrm);
 end $$;
 
 -- Pays deposits back: a voucher that any till takes, with the containers that it stands for. What a container is worth is

@@ -51,7 +51,7 @@ begin
   return null;
 exception
   when others then
-    perform internal.note_unposted('sales', coalesce(new.id, old.id)::text, sqlerrm);
+    perform internal.note_unposted('sales', coalesce(new.id, old.id)::text, sqlstate, sqlerrm);
     return null;
 end $$;
 create trigger post_payment after insert or delete on creditor_payments

@@ -591,7 +591,8 @@ begin
   from branches where id = _closure.branch_id and book_id is not null and not is_sandbox;
 exception
   when others then
-    perform internal.note_unposted('cash_banking', format('DAYEND-%s-%s', _closure.branch_id, _closure.trading_date), sqlerrm);
+    perform internal.note_unposted(
+      'cash_banking', format('DAYEND-%s-%s', _closure.branch_id, _closure.trading_date), sqlstate, sqlerrm);
 end $$;
 
 -- What a till's sale, order or shift leaves to be done before the day can be closed. A past day waits for its own alone.
@@ -645,7 +646,7 @@ begin
         end,
         'amount', _payout.amount)));
 exception
-  when others then perform internal.note_unposted('drawer_payout', _payout.id::text, sqlerrm);
+  when others then perform internal.note_unposted('drawer_payout', _payout.id::text, sqlstate, sqlerrm);
 end $$;
 
 -- Cash that leaves a drawer during the day, with what it pays for: a petty cash float, a supplier, or nothing when

@@ -128,7 +128,8 @@ begin
       else price_adjustment_override
     end
   from jsonb_array_elements(_items) item
-  where known.branch_id = (item ->> 'branch_id')::uuid and known.modifier_item_id = (item ->> 'modifier_item_id')::uuid;
+  cross join lateral jsonb_to_record(item) as named (branch_id uuid, modifier_item_id uuid)
+  where known.branch_id = named.branch_id and known.modifier_item_id = named.modifier_item_id;
 
   insert into branch_modifier_groups (branch_id, modifier_group_id, is_enabled)
   select (known ->> 'branch_id')::uuid, _modifier_group_id, (known ->> 'is_enabled')::boolean

@@ -44,13 +44,17 @@ language sql stable set search_path = public as $$
   from source join accounts on book_id = _book_id and account_code = code
 $$;
 
--- What the books could not take, of the stores and boxes of one book. A source is named by its id, a day end by its store's.
+-- A source is named by its id, a day end by its store's.
+create function internal.id_of_source(_source_id text) returns uuid language sql immutable as $$
+  select substring(_source_id from '[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}')::uuid
+$$;
+
+-- What the books could not take, of the stores and boxes of one book.
 create function internal.unposted_in(_book_id uuid)
 returns table (source_module text, source_id text, id uuid, reason text, noted_at timestamptz, branch_id uuid)
 language sql stable set search_path = public as $$
   with noted as materialized (
-    select *, substring(source_id from '[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}')::uuid as id
-    from internal.unposted_sources
+    select *, internal.id_of_source(source_id) as id from internal.unposted_sources
   ), placed as (
     select noted.*, case source_module
       when 'cash_banking' then noted.id
@@ -153,8 +157,22 @@ begin
 end $$;
 revoke execute on function ledger_audit from public, anon;
 
--- Posts what the books could not take before: the next few hundred, for the backend cuts a long call off. What fails again is
--- noted again, and comes last the next time.
+-- Tries to post once more what the books could not take, and says whether they have it now.
+create function internal.post_noted(_source_module text, _source_id text) returns boolean
+language plpgsql set search_path = public as $$
+begin
+  delete from internal.unposted_sources where source_module = _source_module and source_id = _source_id;
+  begin
+    perform internal.post_again(_source_module, _source_id);
+  exception
+    when others then perform internal.note_unposted(_source_module, _source_id, sqlstate, sqlerrm);
+  end;
+  return not exists (
+    select from internal.unposted_sources where source_module = _source_module and source_id = _source_id);
+end $$;
+
+-- The next few hundred of a book, for the backend cuts a long call off. What fails again is noted again, and comes last the
+-- next time.
 create function post_unposted(_book_id uuid) returns jsonb
 language plpgsql volatile security definer set search_path = public as $$
 declare
@@ -165,17 +183,7 @@ begin
   perform internal.demand_book(_book_id);
   for _noted in select * from internal.unposted_in(_book_id) order by noted_at, source_id limit 300 loop
     _tried := _tried + 1;
-    delete from internal.unposted_sources where source_module = _noted.source_module and source_id = _noted.source_id;
-    begin
-      perform internal.post_again(_noted.source_module, _noted.source_id, _noted.id);
-    exception
-      when others then perform internal.note_unposted(_noted.source_module, _noted.source_id, sqlerrm);
-    end;
-    if exists (
-      select from internal.unposted_sources where source_module = _noted.source_module and source_id = _noted.source_id
-    ) then
-      _failed := _failed + 1;
-    end if;
+    if not internal.post_noted(_noted.source_module, _noted.source_id) then _failed := _failed + 1; end if;
   end loop;
   if _tried > _failed then
     perform internal.log_finance_audit(
@@ -186,8 +194,24 @@ begin
 end $$;
 revoke execute on function post_unposted from public, anon;
 
-create function internal.post_again(_source_module text, _source_id text, _id uuid) returns void
+-- For the clock: the next source that was noted over an hour ago, for what kept it out of the books may have been put right.
+-- One at a time, because a posting holds the company's accounts.
+create function internal.post_next_noted() returns integer
 language plpgsql set search_path = public as $$
+declare
+  _noted internal.unposted_sources;
+begin
+  select * into _noted from internal.unposted_sources
+  where noted_at < now() - interval '1 hour' order by noted_at, source_id limit 1 for update skip locked;
+  if not found then return 0; end if;
+  perform internal.post_noted(_noted.source_module, _noted.source_id);
+  return 1;
+end $$;
+
+create function internal.post_again(_source_module text, _source_id text) returns void
+language plpgsql set search_path = public as $$
+declare
+  _id constant uuid := internal.id_of_source(_source_id);
 begin
   case _source_module
     when 'pos' then perform internal.post_sale(_id);

@@ -144,7 +144,7 @@ begin
 exception
   when others then
     if not _is_payout then raise; end if;
-    perform internal.note_unposted('petty_cash', new.id::text, sqlerrm);
+    perform internal.note_unposted('petty_cash', new.id::text, sqlstate, sqlerrm);
     return null;
 end $$;
 create trigger post_petty_cash after insert on petty_cash_transactions
@@ -179,3 +179,18 @@ create constraint trigger post_sale after update of order_status, payment_status
   when (new.order_status = 'completed' and (old.order_status, old.payment_status, old.payment_method)
     is distinct from (new.order_status, new.payment_status, new.payment_method))
   execute function post_sale_at_last();
+
+-- A sale that has changed is noted without a reason, and posts once all else is done: whoever holds the numbers of a book must
+-- not wait for those of a sale.
+create function post_noted_sale() returns trigger
+language plpgsql security definer set search_path = public as $$
+begin
+  delete from internal.unposted_sources
+  where source_module = new.source_module and source_id = new.source_id and reason is null;
+  if found then perform internal.try_to_post_sale(new.source_id::uuid); end if;
+  return null;
+end $$;
+create constraint trigger post_noted_sale after insert or update on internal.unposted_sources
+  deferrable initially deferred
+  for each row when (new.reason is null and new.source_module = 'pos')
+  execute function post_noted_sale();

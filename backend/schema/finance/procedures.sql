@@ -470,12 +470,15 @@ create function internal.company_book(_customer_id uuid) returns uuid language s
   select id from accounting_books where customer_id = _customer_id order by created_at, id limit 1
 $$;
 
--- What the books still lack, and why. The next attempt that succeeds takes the note away.
-create function internal.note_unposted(_source_module text, _source_id text, _reason text) returns void
-language sql set search_path = public as $$
+-- What the books still lack, and why. The next attempt that succeeds takes the note away. `_state` is the code of the error
+-- that was caught: two requests that locked each other out are no fault of the books, and the one that lost is made again.
+create function internal.note_unposted(_source_module text, _source_id text, _state text, _reason text) returns void
+language plpgsql set search_path = public as $$
+begin
+  if _state like '40%' then raise exception '%', _reason using errcode = _state; end if;
   insert into internal.unposted_sources (source_module, source_id, reason) values (_source_module, _source_id, _reason)
-  on conflict (source_module, source_id) do update set reason = excluded.reason, noted_at = now()
-$$;
+  on conflict (source_module, source_id) do update set reason = excluded.reason, noted_at = now();
+end $$;
 
 create function internal.account_of_tender(_method text) returns text language sql immutable as $$
   select case lower(_method)
@@ -626,12 +629,13 @@ begin
   perform internal.post_sale(_sale_id);
 exception
   when others then
-    perform internal.note_unposted('pos', _sale_id::text, sqlerrm);
+    perform internal.note_unposted('pos', _sale_id::text, sqlstate, sqlerrm);
     -- What its lines have brought was undone with the entry, and reports show the sale all the same.
     begin
       perform internal.note_line_figures(sales) from sales
       where id = _sale_id and order_status = 'completed' and not is_historical;
     exception
+      when transaction_rollback then raise;
       -- The reason is the one that was noted.
       when others then return;
     end;

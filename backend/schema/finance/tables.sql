@@ -107,7 +107,7 @@ create table journal_lines (
 );
 comment on column journal_lines.tax_code is 'A code of the book''s tax_codes, not an id';
 
--- What the books should hold and could not take.
+-- What the books should hold and could not take. Without a reason: what is posted when the transaction ends.
 create table internal.unposted_sources (
   source_module text not null,
   source_id text not null,

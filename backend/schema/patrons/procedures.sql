@@ -375,7 +375,7 @@ begin
     exception
       when others then
         _unposted := sqlerrm;
-        perform internal.note_unposted('house_account', _id::text, _unposted);
+        perform internal.note_unposted('house_account', _id::text, sqlstate, _unposted);
     end;
   end if;
   return jsonb_build_object(

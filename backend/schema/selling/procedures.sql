@@ -1,4 +1,5 @@
--- The row of the counter stays locked until the caller's transaction ends, so a number is given out once.
+-- The row of the counter stays locked until the caller's transaction ends, so a number is given out once. Whoever needs several
+-- takes them in one order, or two tills wait for each other: the sale's, before any goods move, and that of the books last.
 create function internal.next_number(counter text) returns bigint language sql as $$
   insert into internal.number_counters as counters (name, last_number) values (counter, 1)
   on conflict (name) do update set last_number = counters.last_number + 1
@@ -11,10 +12,21 @@ $$;
 
 -- Two companies may use the same branch code, and the code is all that a till sends. They then share a
 -- counter: gaps do no harm, a number given twice within a branch would.
+create function internal.order_counter(code text, day date) returns text language sql stable as $$
+  select 'order ' || code || ' ' || day::text
+$$;
+
 create function internal.order_number(code text, day date) returns text language sql as $$
   select code || '-' || to_char(day, 'YYYYMMDD') || '-'
-    || internal.padded(internal.next_number('order ' || code || ' ' || day), 4)
+    || internal.padded(internal.next_number(internal.order_counter(code, day)), 4)
   where exists (select from branches where branches.code = order_number.code and access.serves(id, 'manager'))
+$$;
+
+-- For who moves goods before he makes the sale that goes with them.
+create function internal.hold_order_numbers(_branch_id uuid) returns void language sql set search_path = public as $$
+  insert into internal.number_counters as counters (name, last_number)
+  select internal.order_counter(code, internal.day_of(now())), 0 from branches where id = _branch_id
+  on conflict (name) do update set last_number = counters.last_number
 $$;
 
 -- Both null when no branch of the caller's has the code.
@@ -618,6 +630,8 @@ begin
       when deadlock_detected or lock_not_available or serialization_failure
         or sqlstate 'TL001' or sqlstate 'TL002'
         or data_exception or integrity_constraint_violation or raise_exception then
+        -- Alone it is sent again as a whole, while the till waits for its number.
+        if sqlstate like '40%' and jsonb_array_length(_items) = 1 then raise; end if;
         return next jsonb_build_object(
           'ok', false, 'client_sale_id', _item -> 'client_sale_id', 'error', sqlerrm,
           'code', case sqlstate

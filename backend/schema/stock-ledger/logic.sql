@@ -29,7 +29,8 @@ begin
   if exists (
     select from journal_entries where source_id = _sale_id::text and source_module = 'pos' and is_posted
   ) then
-    perform internal.try_to_post_sale(_sale_id);
+    insert into internal.unposted_sources (source_module, source_id) values ('pos', _sale_id::text)
+    on conflict (source_module, source_id) do update set reason = null;
   end if;
 end $$;
 
@@ -105,7 +106,7 @@ begin
   return null;
 exception
   when others then
-    perform internal.note_unposted('stock', coalesce(new.reference_id, new.id)::text, sqlerrm);
+    perform internal.note_unposted('stock', coalesce(new.reference_id, new.id)::text, sqlstate, sqlerrm);
     return null;
 end $$;
 create constraint trigger post_movement after insert on stock_movements

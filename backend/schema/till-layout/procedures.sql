@@ -20,7 +20,7 @@ begin
   end if;
   -- In the order of their ids, or two people could wait for each other.
   perform from branch_products
-  where branch_id = _branch_id and id in (select (tile ->> 'id')::uuid from jsonb_array_elements(_tiles) tile)
+  where branch_id = _branch_id and id in (select id from jsonb_to_recordset(_tiles) tile (id uuid))
   order by id for update;
   select count(*) into _unmoved
   from jsonb_to_recordset(_tiles) tile (id uuid, was integer)

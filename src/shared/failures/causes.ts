@@ -55,6 +55,11 @@ const WORDS: { match: RegExp; cause: Cause; words?: FailureWords }[] = [
     words: { title: 'The server has a problem', hint: 'Please try again in a minute.' },
   },
   {
+    match: /deadlock|could not serialize/i,
+    cause: 'server',
+    words: { title: 'Others were changing the same', hint: 'Please try again.' },
+  },
+  {
     match: /jwt|token.*expired|pgrst30\d/i,
     cause: 'session',
     words: { title: 'Your session expired', hint: 'Sign in again to continue.' },
@@ -109,7 +114,7 @@ const CODES: [RegExp, Cause][] = [
   [/^TL004$/, 'changed'],
   [/^(23502|23514|22...)$/, 'invalid'],
   [/^57014$/, 'line'],
-  [/^(08|53|57)...$/, 'server'],
+  [/^(08|40|53|57)...$/, 'server'],
 ]
 
 /** Mistakes of the application itself: the database names columns and functions, which help nobody at a screen. */

@@ -43,23 +43,31 @@ const PART_LIMIT_MS = 10 * 60_000
 
 const write = (value: number) => value.toFixed(value < 10 ? 1 : 0)
 
-function describe({ what, value, unit, floor, aim }: Figure): string {
-  const reached = floor === undefined ? value : value / floor
-  const ratio = floor === undefined ? '' : `  ${write(reached)} times the floor of ${write(floor)} ${unit}`
-  const verdict = aim === undefined ? '' : `  (aim ${aim}${reached <= aim ? '' : ': MISSED'})`
+const reached = ({ value, floor }: Figure) => (floor === undefined ? value : value / floor)
+const isMissed = (figure: Figure) => figure.aim !== undefined && reached(figure) > figure.aim
+
+function describe(figure: Figure): string {
+  const { what, value, unit, floor, aim } = figure
+  const ratio =
+    floor === undefined ? '' : `  ${write(reached(figure))} times the floor of ${write(floor)} ${unit}`
+  const verdict = aim === undefined ? '' : `  (aim ${aim}${isMissed(figure) ? ': MISSED' : ''})`
   return `  ${what.padEnd(64)} ${write(value).padStart(7)} ${unit}${ratio}${verdict}`
 }
 
-async function measureHere(name: string): Promise<void> {
+/** The status of a process whose figures are there, one of them beyond its aim. */
+const MISSED = 3
+
+async function measureHere(name: string): Promise<number> {
   console.log(`\n${name}`)
-  for (const figure of await MEASURES[name]!()) console.log(describe(figure))
+  const figures = await MEASURES[name]!()
+  for (const figure of figures) console.log(describe(figure))
+  return figures.some(isMissed) ? MISSED : 0
 }
 
 /** In a process of its own: one that breaks, hangs or leaves something running is no matter to the others. */
-function measureApart(name: string): boolean {
+function measureApart(name: string): number | null {
   const run = [...process.execArgv, fileURLToPath(import.meta.url), name]
-  const { status } = spawnSync(process.execPath, run, { stdio: 'inherit', timeout: PART_LIMIT_MS })
-  return status === 0
+  return spawnSync(process.execPath, run, { stdio: 'inherit', timeout: PART_LIMIT_MS }).status
 }
 
 const wanted = process.argv.slice(2).join(' ')
@@ -68,10 +76,13 @@ if (chosen.length === 0) {
   console.error(`No such figures: ${wanted}. There are: ${Object.keys(MEASURES).join(', ')}.`)
   process.exit(1)
 }
-if (chosen.length === 1) {
-  await measureHere(chosen[0]!)
-  process.exit()
-}
-const broken = chosen.filter((name) => !measureApart(name))
-if (broken.length > 0) console.error(`\nNot measured: ${broken.join(', ')}. What went wrong stands above.`)
-process.exit(broken.length > 0 ? 1 : 0)
+if (chosen.length === 1) process.exit(await measureHere(chosen[0]!))
+
+// Said once more at the end, and by the status: among so many lines nobody reads it.
+const ended = chosen.map((name) => ({ name, status: measureApart(name) }))
+const names = (those: typeof ended) => those.map(({ name }) => name).join(', ')
+const missed = ended.filter(({ status }) => status === MISSED)
+const broken = ended.filter(({ status }) => status !== MISSED && status !== 0)
+if (missed.length > 0) console.error(`\nBeyond an aim: ${names(missed)}. The lines above say MISSED.`)
+if (broken.length > 0) console.error(`\nNot measured: ${names(broken)}. What went wrong stands above.`)
+process.exit(missed.length + broken.length > 0 ? 1 : 0)

@@ -2,6 +2,7 @@ import { connect } from 'node:net'
 import type { RealtimeChannel, SupabaseClient } from '@supabase/supabase-js'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { actAs } from '../identity'
 import {
   type Backend,
   clientFor,
@@ -11,6 +12,7 @@ import {
   startServerBackend,
   startTestBackend,
 } from '../testing'
+import { findTables, readableQuery } from './tables'
 
 const WATCHER = '00000000-0000-4000-8000-0000000000aa'
 
@@ -179,6 +181,17 @@ describe('table changes', () => {
     await run('insert into live_orders values (25, $1)', anna.id)
     await vi.waitFor(() => expect(told(heard)).toEqual(['INSERT 25']))
     socket.close()
+  })
+
+  it('are looked up by their keys, however long the table is', async () => {
+    await backend.context.db.transaction(async (sql) => {
+      const [table] = await findTables(sql, 'public', 'live_orders')
+      await actAs(sql, { role: 'authenticated', userId: anna.id, claims: { sub: anna.id } })
+      // It is short here, so reading all of it would do.
+      await sql.query('set local enable_seqscan = off')
+      const { rows } = await sql.query(`explain ${readableQuery(table!)}`, ['[]'])
+      expect(JSON.stringify(rows)).toContain('Index Cond: (id = c.key_0)')
+    })
   })
 
   it('cost nothing in a table that nobody follows', async () => {

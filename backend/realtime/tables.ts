@@ -81,14 +81,26 @@ export async function readableChanges(
   const keys = table.columns.filter(({ isKey }) => isKey)
   // Without a key there is nothing to find the row by.
   if (!keys.length || !keys.every(({ readers }) => readers.includes(caller.role))) return []
-  const isRow = keys.map(({ name, sqlType }, at) => `t.${quoted(name)} = (c.value ->> ${at + 1})::${sqlType}`)
   await actAs(sql, caller)
-  // Row by row, by the key: `offset` keeps Postgres from joining them with the whole table, whose rules it would ask for
-  // each of half a million rows.
-  const { rows } = await sql.query<{ id: number }>(
-    `select (c.value ->> 0)::int8 as id from jsonb_array_elements($1::jsonb) c
-     where exists (select from ${nameOf(table)} t where ${isRow.join(' and ')} offset 0)`,
-    [JSON.stringify(changes.map(({ id, newRow }) => [id, ...keys.map(({ name }) => newRow?.[name])]))],
-  )
+  const { rows } = await sql.query<{ id: number }>(readableQuery(table, keys), [
+    JSON.stringify(
+      changes.map(({ id, newRow }) => ({
+        id,
+        ...Object.fromEntries(keys.map(({ name }, at) => [`key_${at}`, newRow?.[name]])),
+      })),
+    ),
+  ])
   return rows.map(({ id }) => id)
+}
+
+/**
+ * Row by row, by the key: `offset` keeps Postgres from joining them with the whole table, whose rules it would ask for each
+ * of half a million rows. The keys get their types outside, for beside row rules it looks up nothing by a value that it has
+ * yet to convert, and reads the whole table.
+ */
+export function readableQuery(table: Table, keys = table.columns.filter(({ isKey }) => isKey)): string {
+  const types = keys.map(({ sqlType }, at) => `key_${at} ${sqlType}`)
+  const isRow = keys.map(({ name }, at) => `t.${quoted(name)} = c.key_${at}`)
+  return `select c.id from jsonb_to_recordset($1::jsonb) c(id int8, ${types.join(', ')})
+    where exists (select from ${nameOf(table)} t where ${isRow.join(' and ')} offset 0)`
 }

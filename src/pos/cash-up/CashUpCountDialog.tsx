@@ -3,7 +3,6 @@ import { LoaderCircle } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
 import { formatMoney } from '@/shared/money'
-import { withTimeout } from '@/shared/withTimeout'
 import type { Drawer, Shift } from '@/terminal/cashup/drawer'
 import type { CachedPayout } from '@/terminal/cashup/drawerPayouts'
 import { Button } from '@/ui/Button'
@@ -30,7 +29,7 @@ import {
 import { useCountDraft } from './countDraft'
 import { drawerQuery } from './drawerQuery'
 import { NotesField } from './NotesField'
-import { saveCount } from './saveCount'
+import { finishLastCount, saveCount } from './saveCount'
 
 /** Counts the drawer at the end of a shift. What has been counted stays when it is closed, and when the power fails. */
 export function CashUpCountDialog() {
@@ -42,9 +41,6 @@ export function CashUpCountDialog() {
     </CountSheet>
   )
 }
-
-/** Whoever closes his shift wants to go home. */
-const LAST_STEPS_LIMIT_MS = 4000
 
 function Count({ shift, closesShift }: { shift: Shift; closesShift: boolean }) {
   const [entry, change] = useCountDraft(shift)
@@ -118,8 +114,7 @@ function useSubmit(shift: Shift, closesShift: boolean) {
       }
       if (closesShift) {
         notify.success('Shift closed. Logging out...')
-        // Signed out, the terminal can't read the company's design of the slip.
-        await withTimeout(saved.settled, LAST_STEPS_LIMIT_MS).catch(() => {})
+        await finishLastCount(till)
         await leaveTill(till)
       } else {
         till.close('cashUp')

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import {
   AlertDialog,
   AlertDialogContent,
@@ -19,6 +20,7 @@ import { findMissedDays } from './missedDays'
 export function WhatsNext() {
   const till = useTill()
   const { open, input } = useTillDialog('cashUpDone')
+  const [isLeaving, setLeaving] = useState(false)
   if (!input) return null
   const { shift, cash } = input
 
@@ -28,6 +30,10 @@ export function WhatsNext() {
     till.close('cashUpDone')
     answerLastCount(till)
     beginDayEnd(till, plan?.missedDates[0])
+  }
+  async function leave() {
+    setLeaving(true)
+    await openNewShift(till).finally(() => setLeaving(false))
   }
   async function countAgain() {
     till.close('cashUpDone')
@@ -55,13 +61,13 @@ export function WhatsNext() {
           </AlertDialogDescription>
         </AlertDialogHeader>
         <div className="grid gap-2">
-          <Button size="lg" onClick={() => void closeDay()}>
+          <Button size="lg" disabled={isLeaving} onClick={() => void closeDay()}>
             Proceed with Day-End
           </Button>
-          <Button size="lg" variant="outline" onClick={() => void openNewShift(till)}>
-            Open New Shift
+          <Button size="lg" variant="outline" disabled={isLeaving} onClick={() => void leave()}>
+            {isLeaving ? 'Closing the shift …' : 'Open New Shift'}
           </Button>
-          <Button size="lg" variant="outline" onClick={() => void countAgain()}>
+          <Button size="lg" variant="outline" disabled={isLeaving} onClick={() => void countAgain()}>
             Count Again
           </Button>
         </div>

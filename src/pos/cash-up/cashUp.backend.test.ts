@@ -11,7 +11,7 @@ import { asker, newSale, openShop, type Shop } from '../../../backend/functions/
 import { type Backend, clientFor, newPerson, startTestBackend } from '../../../backend/testing'
 import { testTill } from '../till/testTill'
 import type { Till } from '../till/till'
-import { resumeCount, startCashUp } from './cashUp'
+import { openNewShift, resumeCount, startCashUp } from './cashUp'
 import { type CountEntry, NOTHING_COUNTED } from './count'
 import { answerLastCount } from './lastCount'
 import { saveCount } from './saveCount'
@@ -27,6 +27,9 @@ vi.mock('@/shared/withTimeout', async (original) => ({
 }))
 vi.mock('@/printing/drawer/openCashDrawer', () => ({ openCashDrawer: async () => {} }))
 vi.mock('@/printing/slips/printSlip', () => ({ printSlip: async (slip: Slip) => void printed.push(slip) }))
+/** What had been printed when the till was left. */
+const left: number[] = []
+vi.mock('../till/leaveTill', () => ({ leaveTill: async () => void left.push(printed.length) }))
 vi.mock('@/ui/toast', () => {
   const say = vi.fn()
   return { notify: Object.assign(say, { error: say, success: say, info: say, warning: say }) }
@@ -167,6 +170,12 @@ it('counts without a line, and brings the count to the backend once after a powe
   await drainAll()
   await drainAll()
   expect(await stored()).toEqual([{ expected: 600, counted: 600, status: 'closed', counts: 1 }])
+})
+
+it('prints the Z-read before the till is left for the next shift', async () => {
+  await saveCount(till, await drawerNow(), counted({ 200: 2 }), 'cash_up')
+  await openNewShift(till)
+  expect(left).toEqual([1])
 })
 
 it('leads back to a miscount after a power cut and later, until a day end has banked it', async () => {

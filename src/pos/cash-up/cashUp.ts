@@ -12,6 +12,7 @@ import { beginDayEnd, isFree } from './dayEnd'
 import { auditDayEnd } from './dayEndAudit'
 import { drawerQuery } from './drawerQuery'
 import { answerLastCount, findLastCount, readLastCount } from './lastCount'
+import { finishLastCount } from './saveCount'
 import { shiftAtTill } from './shiftAtTill'
 
 /** Counts the drawer. `closesShift` leaves the till afterwards without asking what comes next. */
@@ -72,6 +73,7 @@ export function resumeCount(till: Till): () => void {
 
 /** The next one signs in and counts his own float. */
 export async function openNewShift(till: Till): Promise<void> {
+  await finishLastCount(till)
   till.close('cashUpDone')
   answerLastCount(till)
   notify.success('Shift closed. Sign in to open a new shift.')

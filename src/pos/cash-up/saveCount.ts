@@ -1,4 +1,5 @@
 import { queryClient } from '@/core/routes/queryClient'
+import { withTimeout } from '@/shared/withTimeout'
 import { attend, isRegisteredTerminal, ON_SHIFT } from '@/terminal/attendance/staffClock'
 import { type Drawer, readDrawer } from '@/terminal/cashup/drawer'
 import type { TenderBucket } from '@/terminal/cashup/expectedTenders'
@@ -13,9 +14,18 @@ import { printZRead } from './printZRead'
 import { readShiftReport } from './shiftReport'
 import { staffAtTill } from './staffAtTill'
 
-type SavedCount =
-  /** `settled` once the Z-read is printed, or left to the print queue, and the counter is clocked out. */
-  { result: CountResult; settled: Promise<unknown> } | { changed: Drawer }
+type SavedCount = { result: CountResult } | { changed: Drawer }
+
+/** What follows the last count of a till: the Z-read is printed, or left to the print queue, and the counter clocked out. */
+const lastSteps = new WeakMap<Till, Promise<unknown>>()
+
+/** Whoever closes his shift wants to go home. */
+const LAST_STEPS_LIMIT_MS = 4000
+
+/** For whoever leaves the till: signed out, the terminal can read no design of the slip and reach no queue. */
+export async function finishLastCount(till: Till): Promise<void> {
+  await withTimeout(lastSteps.get(till) ?? Promise.resolve(), LAST_STEPS_LIMIT_MS).catch(() => {})
+}
 
 /**
  * Keeps the count with the shift's Z-read and closes the shift. Answers the drawer instead where it should hold something
@@ -59,7 +69,8 @@ export async function saveCount(
     metadata: { counted: cash.counted, expected: cash.expected, variance: cash.variance, mode },
   })
   const printing = printCount(till, drawer, entry, result, staff.name)
-  return { result, settled: Promise.all([printing, clockOut(till)]) }
+  lastSteps.set(till, Promise.all([printing, clockOut(till)]))
+  return { result }
 }
 
 /** Nobody may sell in a shift whose drawer has been counted. */

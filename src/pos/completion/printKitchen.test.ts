@@ -5,7 +5,10 @@ import { printKitchenAfterPayment } from './printKitchen'
 const route = vi.hoisted(() => ({ result: { printed: 0, skipped: 0, errors: [] as string[] } }))
 const reported = vi.hoisted(() => vi.fn())
 vi.mock('@/printing/kitchen/routeKitchenTicket', () => ({ routeKitchenTicket: async () => route.result }))
-vi.mock('@/printing/kitchen/reportPrintIssue', () => ({ reportPrintIssue: reported }))
+vi.mock('@/printing/kitchen/reportPrintIssue', () => ({
+  reportPrintIssue: reported,
+  reportSlips: reported,
+}))
 afterEach(() => reported.mockClear())
 
 const ticket = kitchenTicket(

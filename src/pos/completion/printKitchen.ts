@@ -1,6 +1,6 @@
 import { branchUsesKds } from '@/dayend/kdsUsage'
 import { loadCachedKitchenPrinters } from '@/printing/branchPrinters'
-import { reportPrintIssue } from '@/printing/kitchen/reportPrintIssue'
+import { reportPrintIssue, reportSlips } from '@/printing/kitchen/reportPrintIssue'
 import { routeKitchenTicket } from '@/printing/kitchen/routeKitchenTicket'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { notify } from '@/ui/toast'
@@ -18,16 +18,13 @@ export async function printKitchenAfterPayment(
   { offline, isCutOff, mayBeCopy }: { offline: boolean; isCutOff?: boolean; mayBeCopy?: boolean },
 ): Promise<void> {
   try {
-    const { errors, printed, skipped } = await routeKitchenTicket(
-      items,
-      { ...order, mayBeCopy },
-      { forceLocal: offline },
-    )
+    const result = await routeKitchenTicket(items, { ...order, mayBeCopy }, { forceLocal: offline })
+    const { errors, printed, skipped } = result
     if (errors.length > 0) {
       logTerminalActivity('print', 'Kitchen print issue after sale', { errors, printed, skipped }, 'warn')
-      if (skipped < items.length) reportPrintIssue(errors, order.orderNumber)
+      if (skipped < items.length) reportSlips(result, order.orderNumber)
       // A kitchen that has screens only sees it there, once the till has a line.
-      else if (isCutOff) reportPrintIssue([UNTOLD], order.orderNumber)
+      else if (isCutOff) reportPrintIssue([UNTOLD], order.orderNumber, offline ? [order.saleId] : [])
     } else if (offline) {
       const level = printed > 0 ? 'success' : 'warn'
       const message = `Offline kitchen print finished — ${order.orderNumber}`

@@ -1,4 +1,4 @@
-import { reportPrintIssue } from '@/printing/kitchen/reportPrintIssue'
+import { reportPrintIssue, reportSlips } from '@/printing/kitchen/reportPrintIssue'
 import { routeKitchenTicket } from '@/printing/kitchen/routeKitchenTicket'
 import { printReceipt } from '@/printing/receipts/printReceipt'
 import { failureText } from '@/shared/failures/failures'
@@ -48,7 +48,7 @@ export async function printExternalOrderOnAccept(
     kitchenStationId: stations[order.items[at]!.id] ?? null,
   }))
   try {
-    const { errors, skipped } = await routeKitchenTicket(items, {
+    const result = await routeKitchenTicket(items, {
       branchId: order.branch_id,
       saleId: order.tillora_sale_id ?? order.id,
       orderNumber: order.order_number,
@@ -56,7 +56,7 @@ export async function printExternalOrderOnAccept(
       ...getCollectionInfo(order),
     })
     // A kitchen that has screens only has seen it there.
-    if (errors.length > 0 && skipped < items.length) reportPrintIssue(errors, order.order_number)
+    if (result.errors.length > 0 && result.skipped < items.length) reportSlips(result, order.order_number)
   } catch (error) {
     console.error('[externalOrders] kitchen print on accept failed:', error)
     reportPrintIssue([failureText(error)], order.order_number)

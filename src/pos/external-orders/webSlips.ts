@@ -1,4 +1,4 @@
-import { reportPrintIssue } from '@/printing/kitchen/reportPrintIssue'
+import { reportSlips } from '@/printing/kitchen/reportPrintIssue'
 import { routeKitchenTicket } from '@/printing/kitchen/routeKitchenTicket'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
@@ -45,7 +45,7 @@ async function printWebSlip(branchId: string, slip: WebSlip): Promise<number | n
   // A kitchen without a printer has nothing that could fail.
   if (result.printed === 0 && result.skipped === items.length) return 0
   if (errors.length === 0) return result.printed
-  reportPrintIssue(errors, number)
+  reportSlips(result, number)
   return null
 }
 

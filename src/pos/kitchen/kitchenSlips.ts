@@ -1,4 +1,4 @@
-import { reportPrintIssue } from '@/printing/kitchen/reportPrintIssue'
+import { reportSlips } from '@/printing/kitchen/reportPrintIssue'
 import { routeKitchenTicket } from '@/printing/kitchen/routeKitchenTicket'
 import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
@@ -10,17 +10,19 @@ export async function printRound(
   { isOffline, mayBeCopy }: { isOffline: boolean; mayBeCopy: boolean },
 ): Promise<number> {
   try {
-    const { printed, skipped, errors } = await routeKitchenTicket(
+    const result = await routeKitchenTicket(
       items,
       { ...order, mayBeCopy },
       // Without a line the order stays with the waiter until a slip is out.
       { forceLocal: isOffline, mayWait: !isOffline },
     )
+    const { printed, skipped, errors } = result
     if (printed === 0 && (errors.length === 0 || skipped === items.length)) {
       console.info('No kitchen printers configured — KDS-only mode')
     } else if (errors.length > 0) {
       console.warn('Kitchen print warnings:', errors)
-      reportPrintIssue(errors, order.orderNumber)
+      // Without a line the waiter still has the order on his screen, and is told so.
+      if (printed > 0 || !isOffline) reportSlips(result, order.orderNumber)
     }
     return printed
   } catch (error) {

@@ -1,6 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { isInstalledTerminal } from '@/core/shell/platform'
 import { branchUsesKds } from '@/dayend/kdsUsage'
+import { newId } from '@/shared/ids'
 import { withTimeout } from '@/shared/withTimeout'
 import { isHDCActive } from '@/terminal/pastDay/historicalDayCapture'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
@@ -27,6 +28,10 @@ export interface KitchenRouteResult {
   skipped: number
   /** "Printer: what is wrong with it", for whoever sent the order. */
   errors: string[]
+  /** The ids of the slips that wait on this device, in the order of their errors. */
+  waiting?: string[]
+  /** What the kitchen's printers didn't take lies at this till. */
+  isPrintedHere?: boolean
 }
 
 /** A stalled backend must not hold up the kitchen. */
@@ -93,17 +98,20 @@ async function printOnStations(
   items: readonly KitchenItem[],
   context: KitchenTicketContext,
 ): Promise<KitchenRouteResult> {
-  const result: KitchenRouteResult = { printed: 0, skipped: 0, errors: [] }
+  const result = { printed: 0, skipped: 0, errors: [] as string[], waiting: [] as string[] }
   const tenantId = findTenant(context.branchId)
   for (const { printer, items: lines } of groupItemsByPrinter(printers, items, ownTerminal())) {
+    const id = newId()
     try {
       const template = await templateOf(slipTypeOf(printer), tenantId, context.branchId)
       const payload = renderKitchenSlip(template, printer.name, context, lines)
-      if (await reachesPrinter(printer)) await printDirectOrQueue(printer, payload, context, lines)
-      else await printQueue.enqueue(queueJob(printer, payload, context))
+      const job = queueJob(id, printer, payload, context)
+      if (await reachesPrinter(printer)) await printDirectOrQueue(printer, job, context, lines)
+      else await printQueue.enqueue(job)
       result.printed++
     } catch (error) {
       result.errors.push(`${printer.name}: ${messageOf(error)}`)
+      result.waiting.push(id)
     }
   }
   return result
@@ -111,26 +119,28 @@ async function printOnStations(
 
 async function printDirectOrQueue(
   printer: BranchPrinter,
-  payload: string,
+  job: PrintJobDescriptor,
   context: KitchenTicketContext,
   lines: readonly KitchenItem[],
 ): Promise<void> {
   try {
-    await printKitchenSlipDirect(printer, copyMark(context.mayBeCopy) + payload)
+    await printKitchenSlipDirect(printer, copyMark(context.mayBeCopy) + job.payload)
     logSlip('kitchen.directOk', `Kitchen slip printed directly on ${printer.name}`, context, lines)
   } catch (error) {
     printDebugLog.append('kitchen.directFail', `${printer.name} left to the print queue`, error, 'warn')
-    await printQueue.takeOver(queueJob(printer, payload, context), error)
+    await printQueue.takeOver(job, error)
   }
 }
 
 const queueJob = (
-  { id }: Pick<BranchPrinter, 'id'>,
+  id: string,
+  printer: Pick<BranchPrinter, 'id'>,
   payload: string,
   { branchId, orderNumber, sentAt, mayBeCopy }: KitchenTicketContext,
 ): PrintJobDescriptor => ({
+  id,
   branchId,
-  printerId: id,
+  printerId: printer.id,
   jobType: 'kitchen_order',
   payload,
   orderNumber,
@@ -202,7 +212,7 @@ async function printKitchenSlipsLocally(
   reason: string,
   mayWait = true,
 ): Promise<KitchenRouteResult> {
-  const result: KitchenRouteResult = { printed: 0, skipped: 0, errors: [] }
+  const result = { printed: 0, skipped: 0, errors: [] as string[], waiting: [] as string[] }
   const cached = loadCachedKitchenPrinters(context.branchId)
   const thermal = terminalThermalPrinter()
   const printers: KitchenPrinter[] = cached.length > 0 ? cached : thermal ? [thermal] : []
@@ -237,7 +247,13 @@ async function printKitchenSlipsLocally(
   // The queue knows the branch's own printers only.
   if (cached.length === 0) return { ...result, errors: failed.map(describeFailure) }
   const rest = await printElsewhere(failed, thermal, context, mayWait || result.printed > 0)
-  return { ...result, printed: result.printed + rest.printed, errors: [...result.errors, ...rest.errors] }
+  return {
+    ...result,
+    printed: result.printed + rest.printed,
+    errors: [...result.errors, ...rest.errors],
+    waiting: [...result.waiting, ...rest.waiting],
+    isPrintedHere: rest.isPrintedHere && result.errors.length === 0,
+  }
 }
 
 /** The ids of those that only other devices reach. */
@@ -250,13 +266,15 @@ async function leaveToOthers(
   printer: KitchenPrinter,
   payload: string,
   context: KitchenTicketContext,
-  result: KitchenRouteResult,
+  result: { printed: number; errors: string[]; waiting: string[] },
 ): Promise<void> {
+  const id = newId()
   try {
-    await printQueue.enqueue(queueJob(printer, payload, context))
+    await printQueue.enqueue(queueJob(id, printer, payload, context))
     result.printed++
   } catch (error) {
     result.errors.push(describeFailure({ printer, error }))
+    result.waiting.push(id)
   }
 }
 
@@ -266,18 +284,20 @@ async function printElsewhere(
   thermal: KitchenPrinter | null,
   context: KitchenTicketContext,
   mayWait: boolean,
-): Promise<Pick<KitchenRouteResult, 'printed' | 'errors'>> {
+): Promise<Omit<KitchenRouteResult, 'skipped'> & { waiting: string[] }> {
   const mayBeCopy = context.mayBeCopy || failed.some(({ error }) => mayHavePrinted(error))
   const lines = failed.flatMap((slip) => slip.lines)
   const fallback = thermal && (await printOnThermal(thermal, lines, { ...context, mayBeCopy }))
-  if (fallback === 'printed') return { printed: 1, errors: failed.map(describeFailure) }
-  if (!mayWait) return { printed: 0, errors: failed.map(describeFailure) }
+  if (fallback === 'printed') {
+    return { printed: 1, errors: failed.map(describeFailure), waiting: [], isPrintedHere: true }
+  }
+  if (!mayWait) return { printed: 0, errors: failed.map(describeFailure), waiting: [] }
   const isOnThermal = fallback !== null && mayHavePrinted(fallback.error)
   const order = { ...context, mayBeCopy: context.mayBeCopy || isOnThermal }
-  const waiting = await Promise.all(failed.map((slip) => isLeftWaiting(slip, order)))
-  const errors = failed.filter((_, at) => waiting[at]).map(describeFailure)
+  const left = await Promise.all(failed.map((slip) => leaveWaiting(slip, order)))
+  const errors = failed.filter((_, at) => left[at]).map(describeFailure)
   if (errors.length > 0 && fallback) errors.push(describeFailure(fallback))
-  return { printed: waiting.filter((isWaiting) => !isWaiting).length, errors }
+  return { printed: left.filter((id) => !id).length, errors, waiting: left.flatMap((id) => id ?? []) }
 }
 
 interface Failure {
@@ -309,9 +329,14 @@ async function printOnThermal(
   }
 }
 
-/** False once the print queue has the slip. Else it waits on this device, and somebody has to know. */
-const isLeftWaiting = ({ printer, payload, error }: FailedSlip, context: KitchenTicketContext) =>
-  printQueue.takeOver(queueJob(printer, payload, context), error).then(
-    () => false,
-    () => true,
+/** Null once the print queue has the slip. Else it waits on this device under that id, and somebody has to know. */
+function leaveWaiting(
+  { printer, payload, error }: FailedSlip,
+  context: KitchenTicketContext,
+): Promise<string | null> {
+  const id = newId()
+  return printQueue.takeOver(queueJob(id, printer, payload, context), error).then(
+    () => null,
+    () => id,
   )
+}

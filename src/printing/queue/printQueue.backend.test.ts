@@ -14,6 +14,7 @@ import {
   trustDevice,
 } from '../../../backend/testing'
 import { cacheBranchPrinters } from '../branchPrinters'
+import { reportPrintIssue } from '../kitchen/reportPrintIssue'
 import { type LoopbackPrinter, startLoopbackPrinter } from '../testing/loopbackPrinter'
 import { type PrintJobDescriptor, PrintQueue } from './printQueue'
 
@@ -34,6 +35,7 @@ vi.mock('@/ui/toast', () => ({
       told.push(notice.description)
       closeNotice = notice.onDismiss
     },
+    dismiss: () => void told.push('taken away'),
   },
 }))
 
@@ -249,6 +251,30 @@ describe('a job of the print queue', () => {
     expect(new Date(stew!.created_at).getTime()).toBeLessThan(minutesAgo(39).getTime())
     expect(told.at(-1)).toBe('Order steak — Its printer was removed')
     expect(await till.sendWaiting()).toEqual({ synced: 0, failed: 0 })
+  })
+
+  it('waits for a till that was signed out, and takes its notice along when it has gone', async () => {
+    const kitchen = await newPrinter('Kitchen')
+    const till = await newTill()
+    const id = randomUUID()
+    net.line = 'cut'
+    kitchen.device.state = 'out of paper'
+    await expect(till.print(kitchen.id, 'soup', { id })).rejects.toThrow('check paper')
+    reportPrintIssue(['Kitchen: check paper'], 'CPT-12', [id])
+    kitchen.device.state = 'ready'
+    net.line = 'works'
+    const session = till.storage.getItem('terminal_session')!
+    till.storage.removeItem('terminal_session')
+    expect(await till.sendWaiting()).toEqual({ synced: 0, failed: 1 })
+    expect(told).toEqual(['Order 12 — Kitchen: check paper'])
+
+    till.storage.setItem('terminal_session', session)
+    expect(await till.sendWaiting()).toEqual({ synced: 1, failed: 0 })
+    await settled()
+    expect(kitchen.device.prints).toEqual([expect.stringMatching(/^soup/)])
+    // It may have gone before anybody was told.
+    reportPrintIssue(['Kitchen: check paper'], 'CPT-12', [id])
+    expect(told.slice(1)).toEqual(['taken away'])
   })
 
   it('that a till has left behind is taken over once, and says that it may be a copy', async () => {

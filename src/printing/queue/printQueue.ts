@@ -3,6 +3,7 @@ import { newId } from '@/shared/ids'
 import { withTimeout } from '@/shared/withTimeout'
 import { backendNow } from '@/terminal/backendClock'
 import type { SyncCounts } from '@/terminal/queue/queueRecords'
+import { isPassing } from '@/terminal/queue/uploadErrors'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionFields, type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 import { readTerminalSession } from '@/terminal/terminalSession'
@@ -13,7 +14,7 @@ import {
   loadCachedKitchenPrinters,
 } from '../branchPrinters'
 import { findInstalledPrinters } from '../installedPrinters'
-import { reportPrintIssue } from '../kitchen/reportPrintIssue'
+import { endPrintIssues, reportPrintIssue } from '../kitchen/reportPrintIssue'
 import { mayHavePrinted, messageOf, POSSIBLE_COPY, systemNameOf } from '../kitchen/slipPrinter'
 import { refreshBranchPrinters } from '../kitchen/terminalProxyPrinters'
 import { sendPrinterChoices } from '../printerChoice'
@@ -23,6 +24,8 @@ import { printOnPrinter, QueuedPrintError } from './printOnPrinter'
 import { forgetWaitingJob, keepWaitingJob, type PrintJob, readWaitingJobs } from './waitingJobs'
 
 export interface PrintJobDescriptor {
+  /** For whoever wants to know when it has left the device. */
+  id?: string
   branchId: string
   printerId: string
   /** Kitchen and bar slips, the till's own reports, or what somebody sends to see whether the printer works. */
@@ -148,10 +151,10 @@ export class PrintQueue {
         counts.synced++
       } catch (error) {
         counts.failed++
-        if (isUnanswered(error)) break
+        if (isForLater(error, job)) break
         // Its printer was removed, or this terminal has moved, and the order is still one that nobody cooks.
+        await this.forgetWaiting(job)
         reportPrintIssue([messageOf(error)], job.orderNumber)
-        await forgetWaitingJob(job.id)
       }
     }
     return counts
@@ -161,9 +164,14 @@ export class PrintQueue {
     const { branchId, printerId } = job
     const leave = !(await this.isHere(branchId, printerId))
     const { problem } = await this.hand(job, false, timeoutMs, leave)
-    await forgetWaitingJob(job.id)
+    await this.forgetWaiting(job)
     if (problem) return reportPrintIssue([problem], job.orderNumber)
     if (!leave) this.wake(branchId, printerId, 0)
+  }
+
+  private async forgetWaiting({ id }: PrintJob): Promise<void> {
+    await forgetWaitingJob(id)
+    endPrintIssues([id])
   }
 
   private hand({ branchId, orderedAt, ...job }: PrintJob, take: boolean, timeoutMs?: number, leave = false) {
@@ -361,9 +369,9 @@ type TakenPrintJob = NonNullable<PrintQueueReply['job']>
 type Failure = NonNullable<ActionFields<'next_print_job'>['failed']>
 
 function newJob(descriptor: PrintJobDescriptor): PrintJob {
-  const { payload, orderedAt = backendNow().toISOString(), ...job } = descriptor
+  const { id = newId(), payload, orderedAt = backendNow().toISOString(), ...job } = descriptor
   if (!payload) throw new Error('Nothing to print')
-  return { id: newId(), payload: encodePayload(payload), orderedAt, ...job }
+  return { id, payload: encodePayload(payload), orderedAt, ...job }
 }
 
 /** A device that can't keep it has at least told its people. */
@@ -375,6 +383,13 @@ const mayBeOut = (error: unknown) =>
 
 const isUnanswered = (error: unknown) =>
   !(error instanceof ServerFunctionError) || error.kind === 'connection'
+
+/** A till that was signed out, or is not trusted for the moment, is let in again: its jobs wait for that. */
+const isForLater = (error: unknown, { branchId }: PrintJob) =>
+  isUnanswered(error) ||
+  isPassing(error) ||
+  ((error as ServerFunctionError).kind === 'identity' &&
+    (readTerminalSession()?.branch_id ?? branchId) === branchId)
 
 const cachedPrinter = (branchId: string, printerId: string): BranchPrinter | null =>
   // Each order brings the kitchen's anew.

@@ -1,5 +1,6 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { type FailureKind, ServerFunctionError } from '@/core/serverFunctions'
+import { endPrintIssues } from '@/printing/kitchen/reportPrintIssue'
 import { dropExtras } from '../catalogue/storedExtras'
 import { readWholeQueue, removeEmergencySales } from './emergencySales'
 import { type MemberIds, mapMemberIds, waitsForMember } from './newMembers'
@@ -157,6 +158,8 @@ export async function forgetArrived(arrived: readonly QueuedSale[]): Promise<voi
     console.warn('[offlineQueue] sold units stay on the list of this device', error)
   }
   removeEmergencySales(ids)
+  // The kitchen's screens show them now.
+  endPrintIssues(ids)
   try {
     await offlineStorage.update<QueuedSale>(STORES.PENDING_SALES, ids, (current, id) => {
       const sale = byId.get(id)!

@@ -34,6 +34,8 @@ export interface SaleResult {
   saleId: string
   orderNumber: string | null
   invoiceNumber: string | null
+  /** By the backend's clock, where it has said so: the device's may have jumped since it was last compared. */
+  soldAt?: Date
   loyalty?: SaleReply['loyalty']
   unsent?: SaleReply['unsent']
 }

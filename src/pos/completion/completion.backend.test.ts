@@ -427,6 +427,15 @@ it('prints a number of its own when no answer comes, and the sale stands once an
   expect(notes).toEqual({ notes: 'Offline ref: KD-OFF-T2001' })
 })
 
+it('dates a receipt by the backend when the clock of the device has jumped to tomorrow', async () => {
+  await openTill(ROADS[0])
+  till.cart.addToCart(cola())
+  const day = 24 * 60 * 60 * 1000
+  localStorage.setItem('tillora.clockError', String(-day))
+  await pay({ paymentMethod: 'cash', cashTendered: 20 })
+  expect(new Date(receipts[0]!.date).getTime()).toBeLessThan(Date.now() + day / 2)
+})
+
 it('calls no two guests by one number, not after a power cut either', async () => {
   await openTill(ROADS[2])
   const { nextOfflineNumber } = await import('./offlineNumber')

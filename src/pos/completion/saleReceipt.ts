@@ -21,7 +21,9 @@ export function saleReceipt(place: PlaceSlice, sale: AcceptedSale, result: SaleR
     orderNumber: result.orderNumber ?? undefined,
     loyaltyMember: memberOf(sale),
     // Noon, so that no time zone makes another day of it.
-    date: capture ? new Date(`${capture.effective_trading_date}T12:00:00+02:00`) : sale.queuedAt,
+    date: capture
+      ? new Date(`${capture.effective_trading_date}T12:00:00+02:00`)
+      : (result.soldAt ?? sale.queuedAt),
     paymentMethod: tender.method,
     cashTendered,
     changeGiven: cashTendered === undefined ? undefined : change,

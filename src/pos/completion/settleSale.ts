@@ -93,6 +93,7 @@ async function send(
 
 async function noteArrival({ rows, queued, queuedAt }: AcceptedSale, reply: SaleReply): Promise<SaleResult> {
   const { saleId, order_number, invoice_number, loyalty, warning, unsent } = reply
+  const soldAt = new Date(reply.sale.created_at ?? queuedAt)
   if (warning) {
     logTerminalActivity('sale', warning, { saleId, orderNumber: order_number }, 'warn')
     if (rows.stock_unit_ids.length > 0) {
@@ -100,11 +101,12 @@ async function noteArrival({ rows, queued, queuedAt }: AcceptedSale, reply: Sale
     }
   }
   tellOfArrival(rows, reply)
-  const known = { id: saleId, order_number, invoice_number, created_at: queuedAt.toISOString() }
+  const known = { id: saleId, order_number, invoice_number, created_at: soldAt.toISOString() }
   await mirrorSaleToCache({ ...rows.sale, ...known }, rows.sale_items, rows.pos_payments)
   // Not before: the device must know of the sale at every moment, or a crash brings its cart back.
   if (queued) await forgetArrived([{ ...queued, sale: { ...queued.sale, order_number } }])
-  return { offline: false, saleId, orderNumber: order_number, invoiceNumber: invoice_number, loyalty, unsent }
+  const numbers = { orderNumber: order_number, invoiceNumber: invoice_number }
+  return { offline: false, saleId, ...numbers, soldAt, loyalty, unsent }
 }
 
 async function leaveToQueue(till: Till, sale: AcceptedSale): Promise<SaleResult> {

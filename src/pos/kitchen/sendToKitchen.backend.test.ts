@@ -14,12 +14,13 @@ import { setCourse } from './courses'
 import { fireLines, requestKitchenSend } from './sendToKitchen'
 
 const toasts: string[] = []
-const printer = vi.hoisted(() => ({ hasPaper: true, slips: [] as string[] }))
+const printer = vi.hoisted(() => ({ hasPaper: true, slips: [] as string[], order: '' }))
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => navigator.onLine }))
 vi.mock('../till/fullscreen', () => ({ exitTillFullscreen: async () => {} }))
 vi.mock('@/printing/kitchen/routeKitchenTicket', () => ({
-  routeKitchenTicket: async (items: KitchenItem[]) => {
+  routeKitchenTicket: async (items: KitchenItem[], { orderNumber }: { orderNumber: string }) => {
+    printer.order = orderNumber
     if (!printer.hasPaper) return { printed: 0, skipped: items.length, errors: ['No printer'] }
     for (const { quantity, productName, removedIngredients: without = [], specialNote } of items) {
       const wishes = [...without.map((name) => `NO ${name}`), specialNote].filter(Boolean)
@@ -197,6 +198,8 @@ it.each([true, false])(
     if (arrives) loseNextAnswer()
     else device.onLine = false
     await fire()
+    // What a cook can call out, as on the receipt of a sale without a line.
+    expect(printer.order).toMatch(/-OFF-\w*00\d$/)
     device.onLine = true
     expect(onScreen(on)).toEqual(['1 Burger (1)'])
     ringUp(on, 'Burger')

@@ -7,6 +7,7 @@ import { notify } from '@/ui/toast'
 import { unsentLines } from '../cart/cart'
 import type { CartLine } from '../cart/cartLine'
 import { addQuantities } from '../cart/typedQuantity'
+import { nextOfflineNumber } from '../completion/offlineNumber'
 import { saveOrder } from '../open-orders/saveOrder'
 import { type KitchenOrder, kitchenTicket } from '../sale/kitchenTicket'
 import { newOrder, type StoredOrder } from '../sale/openOrder'
@@ -115,13 +116,14 @@ async function tellOnPaper(
   const lines = isRepeat
     ? toldLines({ lines: cart }, keys)
     : unsentLines(cart.filter(({ key }) => keys.includes(key)))
-  const time = Date.now()
+  // Slips call out its end, and so do the notices of this till: the next round of the table gets the same.
+  const orderNumber = sale.openOrder?.orderNumber ?? (await nextOfflineNumber(place, null))
   const ticket = roundOf(
     till,
     {
       // Boards drop what is shown under the id of a sale that they know.
-      saleId: `offline-kitchen-${time}`,
-      orderNumber: sale.openOrder?.orderNumber ?? `${place.branchData?.code ?? 'OFF'}-${time}`,
+      saleId: `offline-kitchen-${Date.now()}`,
+      orderNumber,
     },
     lines,
   )
@@ -140,12 +142,12 @@ async function tellOnPaper(
     return null
   }
   if (!mayBeShown) broadcastKdsTicket(ticket)
-  if (!isRepeat) noteTold(till, lines)
+  if (!isRepeat) noteTold(till, lines, orderNumber)
   return { lines, isOffline: true }
 }
 
 /** From now on the cart is one that the backend will get. */
-function noteTold(till: Till, told: readonly CartLine[]): void {
+function noteTold(till: Till, told: readonly CartLine[], orderNumber: string): void {
   const quantities = new Map(told.map(({ key, quantity }) => [key, quantity]))
   till.cart.setCart((cart) =>
     cart.map((line) => {
@@ -153,5 +155,5 @@ function noteTold(till: Till, told: readonly CartLine[]): void {
       return quantity ? { ...line, sentQuantity: addQuantities(line.sentQuantity ?? 0, quantity) } : line
     }),
   )
-  till.change('sale', { openOrder: till.read().sale.openOrder ?? newOrder() })
+  till.change('sale', { openOrder: { ...(till.read().sale.openOrder ?? newOrder()), orderNumber } })
 }

@@ -14,7 +14,10 @@ export interface PrintFailureBannerProps {
   children?: ReactNode
 }
 
-/** Nothing while every slip of the branch has come out. Where it stands, it also rings. */
+/**
+ * Nothing while every slip of the branch has come out. Where it stands, it also rings. The bar of a small till has room for what
+ * has happened; what can be done about it is one tap away.
+ */
 export function PrintFailureBanner({ branchId, onManage, className, children }: PrintFailureBannerProps) {
   const { watch, jobs, isMuted } = usePrintFailures(branchId)
   const [isRetrying, setRetrying] = useState(false)
@@ -42,18 +45,18 @@ export function PrintFailureBanner({ branchId, onManage, className, children }: 
       <button
         type="button"
         onClick={onManage}
-        className="pressable focus-ring flex min-h-10 min-w-0 flex-1 items-center gap-2.5 rounded-md px-2 text-left"
+        className="pressable focus-ring flex min-h-10 min-w-0 flex-1 items-center gap-2.5 rounded-md px-2 text-left @max-xs:px-1"
       >
         <TriangleAlert
           aria-hidden
           className="size-5 shrink-0 animate-pulse motion-reduce:animate-none @max-sm:hidden"
         />
         <span className="grid min-w-0 leading-tight">
-          <span className="truncate font-semibold">
+          <span className="truncate font-semibold @max-xs:whitespace-normal @max-xs:text-sm">
             {counted(jobs.length, 'print job')} FAILED
             {critical > 0 && <span className="ml-2 font-normal @max-lg:sr-only">{critical} CRITICAL</span>}
           </span>
-          <span className="truncate text-sm">
+          <span className="truncate text-sm @max-xs:sr-only">
             {printers.length > 0 ? `${printers.join(', ')} — not printing` : 'Check printer connections'} •
             Tap to manage
           </span>
@@ -71,7 +74,7 @@ export function PrintFailureBanner({ branchId, onManage, className, children }: 
       <Button
         variant="ghost"
         size="sm"
-        className="bg-card text-card-foreground till:disabled:bg-card"
+        className="bg-card text-card-foreground till:disabled:bg-card @max-xs:hidden"
         disabled={isRetrying}
         onClick={retry}
       >

@@ -40,6 +40,7 @@ export const TIMED_JOBS: readonly TimedJob[] = [
   { procedure: 'internal.forget_member', everyMinutes: 60 },
   { procedure: 'internal.note_unproven_mails', everyMinutes: 5 },
   { procedure: 'internal.post_next_noted', everyMinutes: 10 },
+  { procedure: 'internal.empty_sent_messages', everyMinutes: 60 },
   // Whoever tries a schedule waits for its mail.
   { name: 'report mails', run: (db) => sendDueReports(db), everyMinutes: 0.1 },
   { name: 'settlement statements', run: (db) => sendDueStatements(db), everyMinutes: 15 },

@@ -161,6 +161,39 @@ describe('renewing a session', () => {
     expect((await renew(session.refresh_token)).error?.code).toBe('refresh_token_already_used')
     expect((await renew(third.refresh_token)).error?.code).toBe('refresh_token_not_found')
   })
+
+  it('keeps no pile of tokens of a screen that stays open, nor sessions to which nobody came back', async () => {
+    const account = await newAccount()
+    const { db } = backend.context
+    const age = (by: string) =>
+      db.query(
+        `with session as (
+           update auth.sessions set created_at = created_at - $2::interval where user_id = $1 returning id
+         )
+         update auth.refresh_tokens set created_at = created_at - $2::interval, used_at = used_at - $2::interval
+         where session_id in (select id from session)`,
+        [account.id, by],
+      )
+    const count = async (what: string) =>
+      (
+        await db.query<{ count: number }>(`select count(*) from auth.sessions ${what} where user_id = $1`, [
+          account.id,
+        ])
+      ).rows[0]!.count
+    const tokens = 'join auth.refresh_tokens on session_id = sessions.id'
+    let { session } = await signedIn(account)
+    for (let day = 0; day < 5; day++) {
+      session = (await renew(session.refresh_token)).data.session!
+      await age('25 hours')
+    }
+    expect(await count(tokens)).toBe(2)
+    await age('80 days')
+    await signedIn(account)
+    expect(await count('')).toBe(2)
+    await age('20 days')
+    await signedIn(account)
+    expect(await count('')).toBe(2)
+  })
 })
 
 describe('the own account', () => {

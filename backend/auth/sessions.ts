@@ -8,6 +8,11 @@ const ACCESS_TOKEN_S = 3600
 /** Two tabs that wake together both send the token that one of them has just exchanged. */
 const REUSE_GRACE = '10 seconds'
 
+/** A screen that stays open exchanges a token each hour. A copy that is older than this is unknown instead of stolen. */
+const EXCHANGED_KEPT = '1 day'
+/** Nobody signed out there, and nobody has come back since. */
+const UNUSED_KEPT = '90 days'
+
 const digestOf = (token: string) => createHash('sha256').update(token).digest('base64url')
 
 async function addRefreshToken(sql: Sql, sessionId: string, parent: string | null): Promise<string> {
@@ -26,6 +31,13 @@ export interface Tokens {
 }
 
 export async function startSession(sql: Sql, userId: string): Promise<Tokens> {
+  await sql.query(
+    `delete from auth.sessions as session
+     where user_id = $1 and created_at < now() - $2::interval and not exists (
+       select from auth.refresh_tokens as token
+       where session_id = session.id and greatest(token.created_at, used_at) > now() - $2::interval)`,
+    [userId, UNUSED_KEPT],
+  )
   const { rows } = await sql.query<{ id: string }>(
     'insert into auth.sessions (user_id) values ($1) returning id',
     [userId],
@@ -62,6 +74,10 @@ export async function renewSession(
   await sql.query('update auth.refresh_tokens set used_at = coalesce(used_at, now()) where digest = $1', [
     digest,
   ])
+  await sql.query(
+    'delete from auth.refresh_tokens where session_id = $1 and digest <> $2 and used_at < now() - $3::interval',
+    [found.session_id, digest, EXCHANGED_KEPT],
+  )
   return {
     sessionId: found.session_id,
     userId: found.user_id,

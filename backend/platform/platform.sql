@@ -52,7 +52,7 @@ create table auth.refresh_tokens (
   digest text primary key,
   session_id uuid not null references auth.sessions (id) on delete cascade,
   -- The token that was exchanged for this one.
-  parent text references auth.refresh_tokens (digest) on delete cascade,
+  parent text references auth.refresh_tokens (digest) on delete set null,
   used_at timestamptz,
   created_at timestamptz not null default now()
 );

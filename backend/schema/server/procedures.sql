@@ -31,3 +31,18 @@ begin
   return _made;
 end $$;
 revoke execute on function insert_with_lines(text, jsonb, text, jsonb) from public, anon;
+
+-- What was sent a week ago is in somebody's inbox. Here stays that it was sent, and to whom: the rest holds first passwords,
+-- links that sign in, and whole invoices.
+create function internal.empty_sent_messages() returns integer
+language plpgsql set search_path = public as $$
+declare
+  _done integer;
+begin
+  update internal.outbox set body = '', html = null, attachments = '[]'
+  where id in (
+    select id from internal.outbox where sent_at < now() - interval '7 days' and body <> ''
+    order by sent_at limit 500 for update skip locked);
+  get diagnostics _done = row_count;
+  return _done;
+end $$;

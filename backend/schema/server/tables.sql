@@ -101,6 +101,8 @@ create table internal.outbox (
 comment on column internal.outbox.customer_id is 'The company in whose name it goes to strangers.';
 comment on column internal.outbox.attachments is 'A list of {filename, contentType, content}, the last in base64';
 
+create index on internal.outbox (sent_at) where body <> '';
+
 create function internal.announce_message() returns trigger language plpgsql as $$
 begin
   perform pg_notify('outbox', new.id::text);

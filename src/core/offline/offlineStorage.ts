@@ -295,6 +295,16 @@ export class OfflineStorage {
     return this.withRetry((db) => db.getAllFromIndex(store, index, range))
   }
 
+  /** The first by that index, up to `upper`. */
+  getFirst<T = OfflineRecord>(
+    store: StoreName,
+    index: string,
+    upper: IDBValidKey,
+    count: number,
+  ): Promise<T[]> {
+    return this.withRetry((db) => db.getAllFromIndex(store, index, IDBKeyRange.upperBound(upper), count))
+  }
+
   async set(store: StoreName, record: OfflineRecord): Promise<void> {
     if (ONLY_COPY.has(store)) askToPersist()
     await this.withRetry((db) => write(db, store, (target) => target.put(record)))
@@ -337,6 +347,14 @@ export class OfflineStorage {
   async bulkSet(store: StoreName, records: readonly OfflineRecord[]): Promise<void> {
     if (records.length === 0) return
     await this.withRetry((db) => write(db, store, (target) => putAll(target, records)))
+  }
+
+  /** All of them or none. */
+  async deleteEach(store: StoreName, keys: readonly IDBValidKey[]): Promise<void> {
+    if (keys.length === 0) return
+    await this.withRetry((db) =>
+      write(db, store, (target) => Promise.all(keys.map((key) => target.delete(key)))),
+    )
   }
 
   deleteByIndex(store: StoreName, index: string, value: IDBValidKey): Promise<number> {

@@ -7,6 +7,7 @@ import { askForBranch } from '../terminalProxy'
 import { isKiosk } from '../terminalSession'
 import type { SalesHistory } from './cachedSales'
 import { storeClosures } from './closureCache'
+import { forgetOldSales } from './oldSales'
 import { storePulledSales } from './storeSales'
 
 const DAY_MS = 24 * 60 * 60 * 1000
@@ -47,6 +48,10 @@ export function pullSalesDelta(branchId: string | null | undefined): Promise<Pul
   let pull = running.get(branchId)
   if (!pull) {
     pull = pullChanges(branchId, counts)
+      .then(async () => {
+        await forgetOldSales()
+        return counts
+      })
       .catch((error) => {
         console.warn('[salesHistoryCache] pullSalesDelta failed (will retry):', error)
         return counts

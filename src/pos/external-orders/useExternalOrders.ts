@@ -85,7 +85,8 @@ export function useLiveExternalOrders(branchId: string | null | undefined): void
     const channel = backendClient
       .channel(`external-orders-${branchId}`)
       .on('postgres_changes', { event: '*', schema: 'public', table: 'order_versions', filter }, changed)
-      .subscribe()
+      // Orders that came while the line was down.
+      .subscribe((status) => status === 'SUBSCRIBED' && changed())
     return () => void backendClient.removeChannel(channel)
   }, [branchId, client])
 }

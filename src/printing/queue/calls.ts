@@ -4,8 +4,8 @@ import { backendClient } from '@/core/backendClient'
 const listeners = new Map<string, Set<() => void>>()
 
 /**
- * Calls the listener when slips of the branch failed, were begun again or were cancelled. Returns what ends it. Who lost
- * his line in between hears nothing, so look now and then all the same.
+ * Calls the listener when slips of the branch failed, were begun again or were cancelled, and when his line is back: nobody
+ * repeats what was said meanwhile. Returns what ends it.
  */
 export function onPrintJobsChanged(branchId: string, listener: () => void): () => void {
   const topic = `print-jobs:${branchId}`
@@ -14,11 +14,12 @@ export function onPrintJobsChanged(branchId: string, listener: () => void): () =
   const channel = backendClient.channel(topic)
   if (!listeners.has(topic)) {
     listeners.set(topic, own)
+    const changed = () => {
+      for (const tell of own) tell()
+    }
     channel
-      .on('broadcast', { event: 'changed' }, () => {
-        for (const tell of own) tell()
-      })
-      .subscribe()
+      .on('broadcast', { event: 'changed' }, changed)
+      .subscribe((status) => status === 'SUBSCRIBED' && changed())
   }
   return () => {
     own.delete(listener)

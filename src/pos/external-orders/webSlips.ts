@@ -1,5 +1,6 @@
 import { reportSlips } from '@/printing/kitchen/reportPrintIssue'
 import { routeKitchenTicket } from '@/printing/kitchen/routeKitchenTicket'
+import { markAsCopies } from '@/printing/queue/waitingJobs'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionReply, askTerminalProxy } from '@/terminal/terminalProxy'
@@ -11,8 +12,13 @@ const ORDER_TYPES: Record<string, string> = {
   dine_in: 'ONLINE / DINE-IN',
 }
 
-/** How many slips the kitchen has, or null when it may have none. */
-async function printWebSlip(branchId: string, slip: WebSlip): Promise<number | null> {
+interface Told {
+  /** How many slips the kitchen has, or gets from this device. Null when it has none. */
+  slips: number | null
+  waiting: readonly string[]
+}
+
+async function printWebSlip(branchId: string, slip: WebSlip): Promise<Told> {
   const { orderId, isCancelled, number, items, fulfilmentType } = slip
   const result = await routeKitchenTicket(
     items.map(({ name, quantity, choices, kitchenStationId }) => ({
@@ -33,7 +39,7 @@ async function printWebSlip(branchId: string, slip: WebSlip): Promise<number | n
       ...(isCancelled && { collectionLabel: 'CANCELLED' }),
     },
   )
-  const { errors } = result
+  const { printed, errors, waiting = [] } = result
   logTerminalActivity(
     'sale',
     isCancelled
@@ -43,10 +49,11 @@ async function printWebSlip(branchId: string, slip: WebSlip): Promise<number | n
     errors.length > 0 ? 'warn' : 'success',
   )
   // A kitchen without a printer has nothing that could fail.
-  if (result.printed === 0 && result.skipped === items.length) return 0
-  if (errors.length === 0) return result.printed
-  reportSlips(result, number)
-  return null
+  if (printed === 0 && result.skipped === items.length) return { slips: 0, waiting }
+  if (errors.length > 0) reportSlips(result, number)
+  // Where one station has its slip, or gets it as soon as there is a line, a second round would tell it once more.
+  const slips = printed + waiting.length
+  return { slips: errors.length === 0 || slips > 0 ? slips : null, waiting }
 }
 
 let isPrinting = false
@@ -64,10 +71,12 @@ export async function printWebSlips(branchId: string): Promise<void> {
       const { slip } = await askTerminalProxy('claim_web_slip', terminalAuth, {})
       if (!slip) return
       const { orderId, isCancelled, mayBeCopy } = slip
-      const slips = await printWebSlip(branchId, slip)
+      const { slips, waiting } = await printWebSlip(branchId, slip)
       // The slip of another till may be out: nobody can say that the kitchen has none.
       if (slips === null && mayBeCopy) continue
-      await askTerminalProxy('confirm_web_slip', terminalAuth, { orderId, isCancelled, slips })
+      const confirming = askTerminalProxy('confirm_web_slip', terminalAuth, { orderId, isCancelled, slips })
+      // Another till takes the order over, and may be faster than what waits here.
+      await confirming.catch((error) => markAsCopies(waiting).finally(() => Promise.reject(error)))
     }
   } catch (error) {
     console.error('[WooKitchenAutoPrint] failed:', error)

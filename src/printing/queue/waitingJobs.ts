@@ -21,6 +21,11 @@ export async function keepWaitingJob(job: PrintJob): Promise<void> {
 
 export const forgetWaitingJob = (id: string): Promise<void> => offlineStorage.delete(STORES.TILL_NOTES, id)
 
+/** The kitchen may hear of these orders on another way before they print. */
+export async function markAsCopies(ids: readonly string[]): Promise<void> {
+  await offlineStorage.update<PrintJob>(STORES.TILL_NOTES, ids, (job) => job && { ...job, mayBeCopy: true })
+}
+
 /** The oldest first, as the kitchen should get them. */
 export async function readWaitingJobs(): Promise<PrintJob[]> {
   const jobs = await offlineStorage.getByIndex<PrintJob>(STORES.TILL_NOTES, 'kind', KIND)

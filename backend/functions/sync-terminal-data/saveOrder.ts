@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { Row } from '../../../src/core/writes'
 import type { CartLine } from '../../../src/pos/cart/cartLine'
 import type { StoredOrder } from '../../../src/pos/sale/openOrder'
 import { terminalAction } from './action'
@@ -12,6 +13,8 @@ interface SavedOrder {
   order: StoredOrder | null
   /** What this request has sent to the kitchen, each line with the new quantity only: for the slips. */
   sent: CartLine[]
+  /** The order that `sent` belongs to, which may be paid by now. */
+  sentOf?: Pick<Row<'sales'>, 'id' | 'branch_id' | 'order_number' | 'table_number' | 'order_type'> | null
 }
 
 /** Header, lines, kitchen rows and the table's status, whole or not at all. */

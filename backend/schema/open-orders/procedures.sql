@@ -281,6 +281,13 @@ language sql immutable set search_path = public as $$
   from sent where quantity > greatest(printed, 0)
 $$;
 
+-- What a slip says of its order, also once that has been paid: the dishes are still to be cooked.
+create function internal.slip_head(_sale_id uuid) returns jsonb language sql stable set search_path = public as $$
+  select jsonb_build_object(
+    'id', id, 'branch_id', branch_id, 'order_number', order_number, 'table_number', table_number, 'order_type', order_type)
+  from sales where id = _sale_id
+$$;
+
 -- Takes as much of a line out of the kitchen, beginning with what has been done least for. What somebody has begun stays
 -- there, for him to see. With another order it goes on as a part of that.
 create function internal.take_from_kitchen(
@@ -338,7 +345,9 @@ declare
   _sent jsonb;
 begin
   if _known.revision >= (_request ->> 'revision')::integer then
-    return jsonb_build_object('order', internal.open_order(_known.sale_id), 'sent', _known.sent);
+    return jsonb_build_object(
+      'order', internal.open_order(_known.sale_id), 'sent', internal.without_slip(_known.sent, _changes),
+      'sentOf', internal.slip_head(_known.sale_id));
   end if;
   _given.terminal_id := _terminal_id;
   _given.user_id := internal.known_person(_given.user_id, _tenant_id);
@@ -409,7 +418,8 @@ begin
   if _sale.id is null then
     if not exists (select from jsonb_array_elements(_lines) as each where (each #>> '{line,quantity}')::numeric > 0) then
       update internal.order_requests set revision = (_request ->> 'revision')::integer where id = _known.id;
-      return jsonb_build_object('order', null, 'sent', _known.sent);
+      return jsonb_build_object(
+        'order', null, 'sent', internal.without_slip(_known.sent, _changes), 'sentOf', internal.slip_head(_known.sale_id));
     end if;
     _sale := internal.begin_order(_branch_id, _given);
   end if;
@@ -477,7 +487,8 @@ begin
       from jsonb_array_elements(_changes) as change), '{}')
   where id = _known.id;
   return jsonb_build_object(
-    'order', internal.open_order(_sale.id), 'sent', internal.without_slip(_sent, _changes));
+    'order', internal.open_order(_sale.id), 'sent', internal.without_slip(_sent, _changes),
+    'sentOf', internal.slip_head(_sale.id));
 end $$;
 
 -- Parts a settled order in two: what the paying till has read or added itself, and what came in since, which stays behind

@@ -5,14 +5,14 @@ import { printRound } from './kitchenSlips'
 
 /**
  * Prints what an earlier attempt has sent to the kitchen's screens, where its answer was lost and no slip came out: the
- * line broke and the printer had no paper, or the power went.
+ * line broke and the printer had no paper, or the power went. Another till may have been paid for it since.
  */
 export function printLate(
-  { order, sent }: Pick<ActionReply<'save_order'>, 'order' | 'sent'>,
+  { order, sent, sentOf }: Pick<ActionReply<'save_order'>, 'order' | 'sent' | 'sentOf'>,
   waiterName?: string | null,
 ): void {
-  if (!order || sent.length === 0) return
-  const { sale } = order
+  const sale = sentOf ?? order?.sale
+  if (!sale || sent.length === 0) return
   const ticket = kitchenTicket(
     {
       branchId: sale.branch_id,

@@ -233,6 +233,23 @@ it.each([true, false])(
   },
 )
 
+it('prints what has reached the screens alone also when another till was paid for it meanwhile', async () => {
+  const on = opened()
+  await loadTable(on, table)
+  ringUp(on, 'Burger')
+  loseNextAnswer()
+  printer.hasPaper = false
+  await send(on)
+  await rowsOf(
+    `update sales set payment_status = 'completed', order_status = 'completed' where branch_id = $1`,
+    tenant.branchId,
+  )
+  printer.hasPaper = true
+  await saveOrderAsTab(on)
+  await vi.waitFor(() => expect(printer.slips).toEqual(['1 Burger']))
+  expect(await bills()).toEqual([{ total: 50 }])
+})
+
 it('fires a course by its lines, whatever is taken off before them', async () => {
   const on = opened()
   await loadTable(on, table)

@@ -617,6 +617,24 @@ begin
   where client_sale_id in (select item ->> 'client_sale_id' from jsonb_array_elements(_items) as item)
   order by id
   for no key update;
+  -- It holds the goods of all its sales until it ends, so it takes them as any single sale does.
+  if jsonb_array_length(_items) > 1 then
+    perform internal.join_trading_day(_branch_id);
+    perform internal.hold_order_numbers(_branch_id);
+    perform from branch_stock
+    where branch_id = _branch_id and product_id in (
+      select part.product_id
+      -- As texts: an id that is none must refuse its own sale alone.
+      from (
+        select distinct line ->> 'product_id' as id
+        from jsonb_array_elements(_items) as item, jsonb_array_elements(item -> 'sale_items') as line
+      ) as sold
+      join products on products.customer_id = (select customer_id from branches where id = _branch_id)
+        and products.id::text = sold.id
+      cross join internal.stock_sold_with(_branch_id, products.id, 1) as part)
+    order by product_id
+    for no key update;
+  end if;
   for _item in select value from jsonb_array_elements(_items) loop
     begin
       _written := internal.record_sale(_branch_id, _terminal_id, _item);

@@ -44,7 +44,7 @@ const MOVEMENTS = `
   union all
   select id::text, disposed_amount, disposed_date, null from fixed_assets where book_id = $1 and is_disposed
   union all
-  select id::text, -500, internal.day_of(created_at), null from petty_cash_accounts where book_id = $1`
+  select id::text, -500, internal.day_of(created_at), null from petty_cash_accounts where book_id = $1 and name = 'Office'`
 
 export interface Bank {
   /** All that it has written so far, each with what it says. */

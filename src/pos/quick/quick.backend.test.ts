@@ -10,6 +10,7 @@ import { requestDrawerOpen } from './cashDrawer'
 import { printProformaBill } from './proformaBill'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
+vi.mock('@/core/connectivity/patience', () => import('@/testing/patientCashier'))
 vi.mock('@/printing/drawer/openCashDrawer', () => ({ openCashDrawer: vi.fn() }))
 vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: vi.fn(), downloadReceiptAsText: vi.fn() }))
 
@@ -81,18 +82,27 @@ it('shows what the branch takes to who holds the right alone, and to nobody at a
       await opening
       return isShown
     }
-    const standing = (person: typeof cashier | null, launcherOverlayOpen = false) =>
+    const standing = async (person: typeof cashier | null, launcherOverlayOpen = false) => {
       pos.change('staff', {
         activeWaiter: person && { id: person.id, full_name: person.fullName },
         launcherOverlayOpen,
       })
-    standing(cashier)
+      await backend.context.db.query('delete from internal.people_at_tills where terminal_id = $1', [
+        tenant.terminalId,
+      ])
+      if (!person) return
+      await backend.context.db.query(
+        'insert into internal.people_at_tills (terminal_id, user_id) values ($1, $2)',
+        [tenant.terminalId, person.id],
+      )
+    }
+    await standing(cashier)
     expect(await read()).toBe(false)
-    standing(null)
+    await standing(null)
     expect(await read()).toBe(false)
-    standing(manager)
+    await standing(manager)
     expect(await read()).toBe(true)
-    standing(manager, true)
+    await standing(manager, true)
     expect(await read()).toBe(false)
   }
 })

@@ -60,11 +60,9 @@ export function AppSidebar() {
         </SidebarSection>
       )}
       <SidebarSection data-tour="demo-sidebar">
-        {sidebarEntries(entries, (right) => rights.isLoading || rights.hasPermission(right), expiring).map(
-          (entry) => (
-            <SidebarEntry key={entry.title} entry={entry} isCurrent={isCurrent} pinned={pinned} />
-          ),
-        )}
+        {sidebarEntries(entries, rights.mayHold, expiring).map((entry) => (
+          <SidebarEntry key={entry.title} entry={entry} isCurrent={isCurrent} pinned={pinned} />
+        ))}
       </SidebarSection>
     </Sidebar>
   )

@@ -20,7 +20,7 @@ vi.mock('@/core/portal/PortalProvider', () => ({
   usePortalContext: () => ({ context: { type: 'branch', tenantId: 't1', branchId: 'b1' } }),
 }))
 vi.mock('../permissions/usePermissions', () => ({
-  usePermissions: () => ({ isLoading: false, hasPermission: (key: string) => key === person.holds }),
+  usePermissions: () => ({ isLoading: false, mayHold: (key: string) => key === person.holds }),
 }))
 
 it.each([

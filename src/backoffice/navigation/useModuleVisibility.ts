@@ -29,7 +29,7 @@ export function useModuleVisibility() {
   const gates = isAdministrator ? [] : gatesIn(rows)
   const grants = usePermissions(gates, tenantId)
   // One text, so that menus aren't made anew each time a page is drawn.
-  const held = gates.filter((gate) => grants.isLoading || grants.hasPermission(gate)).join(' ')
+  const held = gates.filter(grants.mayHold).join(' ')
 
   const isVisible = useCallback(
     (moduleKey: string | null, scope: ModuleScope, branchId?: string | null) =>

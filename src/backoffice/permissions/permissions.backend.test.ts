@@ -12,7 +12,7 @@ import {
   startTestBackend,
   type Tenant,
 } from '../../../backend/testing'
-import { checkPermission, checkPermissions } from './permissions'
+import { checkPermission, checkPermissions, LATER_LIMIT_MS } from './permissions'
 import { mergeCachedUserRecord, readCachedUserRecord } from './usersCache'
 import { warmUsersCache } from './warmUsersCache'
 
@@ -50,7 +50,7 @@ const setRole = (person: Person, role: string) =>
 const keys = ['process_payment', 'void_transactions', 'print_bill', 'reprint_slip', 'manage_users']
 const here = () => ({ tenantId: shop.id, branchId: shop.branchId })
 async function granted(person: Person): Promise<string[]> {
-  const answer = await checkPermissions(person.id, keys, here())
+  const answer = await checkPermissions(person.id, keys, here(), LATER_LIMIT_MS)
   return keys.filter((key) => answer.granted[key])
 }
 
@@ -70,7 +70,12 @@ describe('what somebody may do', () => {
     await grant(cashier, 'reprint_slip', shop, other.branchId)
     await signIn(cashier)
     expect(await granted(cashier)).toEqual(['process_payment', 'print_bill'])
-    const single = await checkPermission(cashier.id, 'reprint_slip', { tenantId: shop.id })
+    const single = await checkPermission(
+      cashier.id,
+      'reprint_slip',
+      { tenantId: shop.id },
+      LATER_LIMIT_MS,
+    )
     expect(single).toEqual({ granted: { reprint_slip: true }, confirmed: true })
 
     loseConnection()

@@ -11,6 +11,9 @@ const ADMIN_ROLES = ['super_admin', 'global_admin', 'customer_admin']
 /** On a line that leads nowhere a request hangs for minutes, and a till can't wait that long to know its keys. */
 const ANSWER_LIMIT_MS = 6000
 
+/** Once a screen stands, a slow line may take its time: asked anew every few seconds, it would never answer. */
+export const LATER_LIMIT_MS = 60_000
+
 export interface PermissionAnswer {
   granted: Record<string, boolean>
   /** False: the backend could not be asked, and this is what the device remembers. */
@@ -38,8 +41,13 @@ export const grantsFor = ({ branchId }: PartialPlace): string =>
   branchId ? `branch_id.is.null,branch_id.eq.${branchId}` : 'id.not.is.null'
 
 /** Whether somebody holds one permission, by the backend's own rules. Never fails. */
-export function checkPermission(userId: string, key: string, scope: PartialPlace): Promise<PermissionAnswer> {
-  return answerOrRemember(userId, [key], async () => {
+export function checkPermission(
+  userId: string,
+  key: string,
+  scope: PartialPlace,
+  limitMs?: number,
+): Promise<PermissionAnswer> {
+  return answerOrRemember(userId, [key], limitMs, async () => {
     const roles = await readRoles(userId)
     if (isAdmin(roles)) {
       remember(userId, scope, { roles, is_admin: true })
@@ -62,8 +70,9 @@ export function checkPermissions(
   userId: string,
   keys: readonly string[],
   scope: PartialPlace,
+  limitMs?: number,
 ): Promise<PermissionAnswer> {
-  return answerOrRemember(userId, keys, async () => {
+  return answerOrRemember(userId, keys, limitMs, async () => {
     const roles = await readRoles(userId)
     if (isAdmin(roles)) {
       remember(userId, scope, { roles, is_admin: true })
@@ -100,6 +109,7 @@ async function isTraining({ tenantId }: PartialPlace): Promise<boolean> {
 async function answerOrRemember(
   userId: string,
   keys: readonly string[],
+  limitMs = ANSWER_LIMIT_MS,
   ask: () => Promise<(key: string) => boolean>,
 ): Promise<PermissionAnswer> {
   const answer = (isGranted: (key: string) => boolean, confirmed: boolean) => ({
@@ -107,7 +117,7 @@ async function answerOrRemember(
     confirmed,
   })
   try {
-    return answer(await withTimeout(ask(), ANSWER_LIMIT_MS, 'asking for permissions'), true)
+    return answer(await withTimeout(ask(), limitMs, 'asking for permissions'), true)
   } catch {
     const user = await readCachedUserRecord(userId)
     return answer((key) => user !== null && (user.is_admin || user.permissions.includes(key)), false)

@@ -48,8 +48,10 @@ it('lets a cashier sell without a connection, and asks the backend when it is ba
   })
   await waitFor(() => expect(result.current.hasAll('process_payment')).toBe(true))
   expect(result.current.hasAny('pay_outs')).toBe(false)
+  // Only the backend says no: a menu would else lack entries of whoever opens it on a slow line.
+  expect(result.current.mayHold('pay_outs')).toBe(true)
 
   backend.role = 'customer_admin'
-  await vi.advanceTimersByTimeAsync(60_000)
+  await vi.advanceTimersByTimeAsync(5000)
   await waitFor(() => expect(result.current.hasAll('process_payment', 'pay_outs')).toBe(true))
 })

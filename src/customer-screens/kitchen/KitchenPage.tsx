@@ -36,8 +36,8 @@ export default function KitchenPage() {
 
 function KitchenOf({ branchId, tenantId }: { branchId: string; tenantId: string | null }) {
   const [params, change] = useAddress()
-  const { hasPermission, hasAny, isLoading } = usePermissions(RIGHTS, tenantId, branchId)
-  if (isLoading) {
+  const { hasPermission, hasAny, mayHold } = usePermissions(RIGHTS, tenantId, branchId)
+  if (!hasAny(...RIGHTS) && RIGHTS.some(mayHold)) {
     return (
       <Bare>
         <p role="status">Checking permissions...</p>

@@ -51,11 +51,11 @@ export default function LoyaltyPage() {
 /** The backend shows nobody to others, and an empty list would say that there is nobody. */
 function Members({ tenantId }: { tenantId: string }) {
   const isManager = managerLevel({ roles: [useAuth().userRole ?? ''], manager_permissions: [] }) !== null
-  const { hasPermission, hasAny, isLoading } = usePermissions(RIGHTS, tenantId)
+  const { hasPermission, hasAny, mayHold } = usePermissions(RIGHTS, tenantId)
   if (isManager || hasAny(...RIGHTS)) {
     return <MemberList tenantId={tenantId} mayAdjust={isManager || hasPermission('manage_customers')} />
   }
-  if (isLoading) return <Skeleton className="h-96" />
+  if (RIGHTS.some(mayHold)) return <Skeleton className="h-96" />
   return (
     <EmptyState
       icon={Lock}

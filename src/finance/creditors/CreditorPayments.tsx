@@ -28,7 +28,13 @@ import {
 
 const COLUMNS: DataColumn<CreditorPayment>[] = [
   { key: 'payment_date', header: 'Date', width: 130, cell: ({ payment_date }) => day(payment_date) },
-  { key: 'supplier', header: 'Supplier', sortable: false, cell: ({ supplier }) => supplier?.name ?? '—' },
+  {
+    key: 'supplier',
+    header: 'Supplier',
+    searchable: 'fin_suppliers.name',
+    sortable: false,
+    cell: ({ supplier }) => supplier?.name ?? '—',
+  },
   {
     key: 'method',
     header: 'Method',

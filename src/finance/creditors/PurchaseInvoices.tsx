@@ -47,6 +47,7 @@ const COLUMNS: DataColumn<PurchaseInvoice>[] = [
   {
     key: 'supplier',
     header: 'Supplier',
+    searchable: 'fin_suppliers.name',
     sortable: false,
     hideOnPhone: true,
     cell: ({ supplier }) => supplier?.name ?? '—',

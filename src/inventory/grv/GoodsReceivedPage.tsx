@@ -49,6 +49,7 @@ const COLUMNS: DataColumn<Row>[] = [
   {
     key: 'supplier',
     header: 'Supplier',
+    searchable: 'fin_suppliers.name',
     value: ({ fin_suppliers }) => fin_suppliers?.name ?? '—',
     hideOnPhone: true,
   },

@@ -32,15 +32,18 @@ const DATE: Column = {
   cell: ({ order_date }) => day(order_date),
 }
 
+const SUPPLIER: Column = {
+  key: 'supplier',
+  header: 'Supplier',
+  searchable: 'fin_suppliers.name',
+  sortable: false,
+  hideOnPhone: true,
+  cell: ({ supplier }) => supplier?.name ?? '—',
+}
+
 export const ACTIVE_COLUMNS: Column[] = [
   NUMBER,
-  {
-    key: 'supplier',
-    header: 'Supplier',
-    sortable: false,
-    hideOnPhone: true,
-    cell: ({ supplier }) => supplier?.name ?? '—',
-  },
+  SUPPLIER,
   DATE,
   {
     key: 'expected_delivery_date',
@@ -69,6 +72,7 @@ export const ACTIVE_COLUMNS: Column[] = [
 
 export const CLOSED_COLUMNS: Column[] = [
   NUMBER,
+  SUPPLIER,
   DATE,
   TOTAL,
   STATUS,

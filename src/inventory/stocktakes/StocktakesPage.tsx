@@ -53,6 +53,7 @@ const NUMBER: DataColumn<Stocktake> = { key: 'stocktake_number', header: 'Stockt
 const BRANCH: DataColumn<Stocktake> = {
   key: 'branch',
   header: 'Branch',
+  searchable: 'branches.name',
   hideOnPhone: true,
   value: ({ branches }) => branches?.name ?? '—',
 }

@@ -34,6 +34,7 @@ const PLACES: DataColumn<Transfer>[] = [
   {
     key: 'from',
     header: 'From',
+    searchable: 'branches!transfer_headers_from_branch_id_fkey.name',
     sortable: false,
     hideOnPhone: true,
     cell: ({ from_branch }) => from_branch?.name ?? '—',
@@ -41,6 +42,7 @@ const PLACES: DataColumn<Transfer>[] = [
   {
     key: 'to',
     header: 'To',
+    searchable: 'branches!transfer_headers_to_branch_id_fkey.name',
     sortable: false,
     hideOnPhone: true,
     cell: ({ to_branch }) => to_branch?.name ?? '—',

@@ -149,6 +149,35 @@ it('finds a phone number in whichever way it was typed', async () => {
   expect(await found('+27829999999')).toEqual(['Ben'])
 })
 
+it('finds a row by what it names, and shows that whatever it was found by', async () => {
+  const { rows } = await backend.context.db.query<{ id: string }>(
+    `insert into fin_suppliers (tenant_id, name) values ($1, 'ABC Foods'), ($1, 'Dairy, Inc.') returning id`,
+    [tenant.id],
+  )
+  await backend.context.db.query(
+    `insert into purchase_orders (tenant_id, branch_id, po_number, supplier_id) values
+       ($1, $2, 'PO-1', $3), ($1, $2, 'PO-2', $4), ($1, $2, 'PO-3', null)`,
+    [tenant.id, tenant.branchId, ...rows.map(({ id }) => id)],
+  )
+  const source = () => client.from('purchase_orders').select('id, po_number, supplier:fin_suppliers(name)')
+  async function found(search: string) {
+    const query: Wanted<RowOf<typeof source>> = {
+      source,
+      search,
+      searched: ['po_number', 'fin_suppliers.name'],
+      filters: [],
+      sort: { key: 'po_number', direction: 'asc' },
+    }
+    const orders = await readEveryRow(query, () => {})
+    expect(await countRows(query)).toBe(orders.length)
+    return orders.map(({ po_number, supplier }) => [po_number, supplier?.name])
+  }
+  expect(await found('abc')).toEqual([['PO-1', 'ABC Foods']])
+  expect(await found('dairy, i')).toEqual([['PO-2', 'Dairy, Inc.']])
+  expect(await found('PO-2')).toEqual([['PO-2', 'Dairy, Inc.']])
+  expect(await found('po-')).toHaveLength(3)
+})
+
 it('names a list by its table first, so that a change to the table finds it', () => {
   expect(keyOf(wanted())[0]).toBe('sales')
   expect(keyOf(wanted())).toEqual(keyOf(wanted({ sort: { key: 'id', direction: 'asc' } })))

@@ -33,7 +33,7 @@ interface Query<Row> extends PromiseLike<Reply<Row>> {
 export type Wanted<Row> = {
   source: RowSource<Row>
   search: string
-  /** Columns that hold text. */
+  /** Columns that hold text, and `suppliers.name` for those of a row that this one names. */
   searched: readonly string[]
   /** Those of them that hold phone numbers. */
   phones?: readonly string[]
@@ -61,11 +61,25 @@ const pattern = (search: string) =>
 /** A filter for `or`: the text is searched for as it stands, also where it holds signs that mean something there. */
 export const contains = (column: string, text: string) => `${column}.ilike.${quoted(pattern(text))}`
 
+/** Joined a second time, under a name of its own: the row that is shown would else be missing where another column matches. */
+function hasRelated(query: Query<unknown>, name: string, column: string, search: string): string {
+  const [table, text] = column.split('.') as [string, string]
+  const { searchParams } = query.url
+  searchParams.set('select', `${searchParams.get('select')},${name}:${table}()`)
+  query.filter(`${name}.${text}`, 'ilike', pattern(search))
+  return `${name}.not.is.null`
+}
+
 function narrowed<Row>({ source, search, searched, phones, filters }: Wanted<Row>): Query<Row> {
   const query = source() as unknown as Query<Row>
   if (search.trim() && searched.length > 0) {
     const textsFor = (column: string) => (phones?.includes(column) ? numbersLike(search) : [search])
-    query.or(searched.flatMap((column) => textsFor(column).map((text) => contains(column, text))).join())
+    const ways = searched.flatMap((column, at) =>
+      column.includes('.')
+        ? hasRelated(query, `searched_${at}`, column, search)
+        : textsFor(column).map((text) => contains(column, text)),
+    )
+    query.or(ways.join())
   }
   for (const { filter, values } of filters) {
     if (filter.kind === 'days') {

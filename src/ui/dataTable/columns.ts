@@ -18,9 +18,9 @@ type Look<Row> = {
   width?: number
   /**
    * By its value, or by what the function makes of a row. The backend searches columns that hold text. A phone number is found
-   * in whichever way it was typed.
+   * in whichever way it was typed. `suppliers.name` is the text of a row that this one names.
    */
-  searchable?: boolean | 'phone' | ((row: Row) => unknown)
+  searchable?: boolean | 'phone' | `${string}.${string}` | ((row: Row) => unknown)
   /** The first column stays in sight when a wide table is scrolled. One that names nothing leaves that to the next. */
   scrollsAway?: boolean
   /** On a phone the value stands under the first column instead, or nowhere. */

@@ -130,7 +130,10 @@ export function useRowsOfBackend<Row extends TableRow>(
   const wanted: Wanted<Row> = {
     source,
     search: view.search,
-    searched: columns.filter(({ searchable }) => searchable).map(({ key }) => key),
+    searched: columns.flatMap(({ key, searchable }) => {
+      const isRelated = typeof searchable === 'string' && searchable.includes('.')
+      return isRelated ? searchable : searchable ? key : []
+    }),
     phones: columns.filter(({ searchable }) => searchable === 'phone').map(({ key }) => key),
     filters: chosenFilters({ filters, view }),
     // An address can name any column.

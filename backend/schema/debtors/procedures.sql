@@ -157,11 +157,17 @@ begin
 end $$;
 revoke execute on function fn_generate_customer_statement from public, anon;
 
--- What a client owes in all, and how much of his money waits to be spread over invoices.
+-- What a client owes in all, and how much of his money waits to be spread over invoices. A store's manager is told as well:
+-- he bills him, and an invoice beyond the limit is refused with that sum.
 create function client_account(p_client_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 begin
-  perform internal.demand_debtors((select tenant_id from fin_customers where id = p_client_id));
+  if not access.is_server() and not exists (
+    select from fin_customers
+    where id = p_client_id and tenant_id = any (access.tenants('manager', '{manage_finance}'))
+  ) then
+    raise exception 'You have no right to see what this client owes' using errcode = '42501';
+  end if;
   return jsonb_build_object(
     'outstanding', internal.client_outstanding(p_client_id),
     'on_account', (

@@ -49,6 +49,8 @@ function CreditExposure({ client, total }: { client: Client; total: number }) {
   const { data: account } = useQuery(clientAccount(client.id))
   const limit = Number(client.credit_limit ?? 0)
   const outstanding = Math.max(0, account?.outstanding ?? 0)
+  // Until it is known what he owes, nobody is told that he may have all of it.
+  const available = account && Math.max(0, limit - outstanding)
   const after = limit - outstanding - total
   const exceeds = limit > 0 && after < 0
   const share = (amount: number) => `${Math.min(100, Math.max(0, (amount / limit) * 100))}%`
@@ -59,19 +61,23 @@ function CreditExposure({ client, total }: { client: Client; total: number }) {
         facts={[
           { label: 'Limit', value: money(limit) },
           { label: 'Outstanding', value: money(account && outstanding) },
-          { label: 'Available', value: money(Math.max(0, limit - outstanding)) },
+          { label: 'Available', value: money(available) },
           ...(total > 0
             ? [
                 { label: 'This invoice', value: money(total) },
                 {
                   label: 'After this invoice',
-                  value: <span className={exceeds ? 'text-destructive' : undefined}>{money(after)}</span>,
+                  value: (
+                    <span className={exceeds ? 'text-destructive' : undefined}>
+                      {money(account && after)}
+                    </span>
+                  ),
                 },
               ]
             : []),
         ]}
       />
-      {limit > 0 && (
+      {account && limit > 0 && (
         <div aria-hidden className="relative mt-2 h-2 overflow-hidden rounded-full bg-secondary">
           <div
             className={`absolute inset-y-0 left-0 ${exceeds ? 'bg-destructive/40' : 'bg-foreground/20'}`}

@@ -4,11 +4,12 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Textarea } from '@/ui/Textarea'
 import type { BookProps } from '../ledger/books'
-import { type Creditor, creditorSchema, saveCreditor } from './creditors'
+import { type Creditor, creditorSchema, newCreditorSchema, saveCreditor } from './creditors'
 
+/** With what a new one needs. */
 const FIELDS = [
-  ['first_name', 'First Name', true],
-  ['last_name', 'Last Name', true],
+  ['first_name', 'First Name', false],
+  ['last_name', 'Last Name', false],
   ['name', 'Company / Trading Name', true, 'Creditor name'],
   ['email', 'Email', false],
   ['phone', 'Phone', false],
@@ -23,7 +24,7 @@ const FIELDS = [
 
 export function CreditorForm({ book, creditor }: { book: BookProps; creditor: Creditor | null }) {
   const form = useRecordForm({
-    schema: creditorSchema,
+    schema: creditor ? creditorSchema : newCreditorSchema,
     record: creditor ?? { country: 'South Africa' },
     save: saveCreditor(book),
     success: creditor ? 'Creditor updated' : 'Creditor created',
@@ -38,8 +39,14 @@ export function CreditorForm({ book, creditor }: { book: BookProps; creditor: Cr
       saveLabel={creditor ? 'Save Changes' : 'Create Creditor'}
     >
       <div className="grid gap-4 sm:grid-cols-2">
-        {FIELDS.map(([name, label, required, placeholder]) => (
-          <FormField key={name} control={control} name={name} label={label} required={required}>
+        {FIELDS.map(([name, label, isNeeded, placeholder]) => (
+          <FormField
+            key={name}
+            control={control}
+            name={name}
+            label={label}
+            required={name === 'name' || (isNeeded && !creditor)}
+          >
             {(field) => <Input {...field} autoComplete="off" placeholder={placeholder} />}
           </FormField>
         ))}

@@ -89,20 +89,28 @@ export const balanceOf = ({ total_cost, amount_paid }: Pick<PurchaseInvoice, 'to
 
 const needed = (message: string) => z.string().check(z.trim(), z.minLength(1, message))
 
+/** Whoever was added while somebody bought from him may have nothing but a name, and is corrected all the same. */
 export const creditorSchema = z.object({
-  first_name: needed('First name required'),
-  last_name: needed('Last name required'),
+  first_name: z.string(),
+  last_name: z.string(),
   name: needed('Name required'),
   email: z.string(),
   phone: z.string(),
   vat_number: z.string(),
-  address: needed('Address required'),
+  address: z.string(),
   address_line2: z.string(),
-  city: needed('City required'),
+  city: z.string(),
   state: z.string(),
+  country: z.string(),
+  postal_code: z.string(),
+  contact_info: z.string(),
+})
+
+export const newCreditorSchema = z.extend(creditorSchema, {
+  address: needed('Address required'),
+  city: needed('City required'),
   country: needed('Country required'),
   postal_code: needed('Postal code required'),
-  contact_info: z.string(),
 })
 
 export const saveCreditor = ({ bookId, tenantId }: BookProps) =>

@@ -30,12 +30,14 @@ interface ChoicesProps<Option extends SearchOption> {
   nothingFound?: string
   onChoose: (option: Option) => void
   onCreate?: (text: string) => void
+  /** Offers it in an empty list too, with no text: for what is named in a form of its own. */
+  createsFirst?: boolean
   className?: string
 }
 
 /** A search line with what it finds: the arrows go through the list while one types on. Draws only what is in view. */
 export function Choices<Option extends SearchOption>(props: ChoicesProps<Option>) {
-  const { options, isChosen, many, firstKey = '', onChoose, onCreate, className } = props
+  const { options, isChosen, many, firstKey = '', onChoose, onCreate, createsFirst, className } = props
   const { searchLabel = 'Search', nothingFound = 'Nothing found' } = props
   const id = useId()
   const list = useRef<HTMLDivElement>(null)
@@ -56,7 +58,10 @@ export function Choices<Option extends SearchOption>(props: ChoicesProps<Option>
   }, [searchable, search])
   const wanted = search.trim()
   const creates = Boolean(
-    onCreate && wanted && !found.some((option) => plainText(option.label) === plainText(wanted)),
+    onCreate &&
+      (wanted
+        ? !found.some((option) => plainText(option.label) === plainText(wanted))
+        : createsFirst && options.length === 0),
   )
   const count = found.length + (creates ? 1 : 0)
 
@@ -179,7 +184,7 @@ function CreateLine({ text }: { text: string }) {
   return (
     <>
       <Plus aria-hidden />
-      <span className="truncate">Create “{text}”</span>
+      <span className="truncate">{text ? `Create “${text}”` : 'Add the first one'}</span>
     </>
   )
 }

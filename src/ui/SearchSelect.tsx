@@ -15,6 +15,8 @@ export interface SearchSelectProps<V extends string>
   placeholder?: string
   /** Offers to create what was searched for and isn't there. */
   onCreate?: (text: string) => void
+  /** Offers it in an empty list too, with no text: for what is named in a form of its own. */
+  createsFirst?: boolean
 }
 
 /** A select for long lists: opens with a search line, and draws only the options in view. */
@@ -24,6 +26,7 @@ export function SearchSelect<V extends string>({
   onValueChange,
   placeholder = 'Select',
   onCreate,
+  createsFirst,
   className,
   ...props
 }: SearchSelectProps<V>) {
@@ -79,6 +82,7 @@ export function SearchSelect<V extends string>({
             toggle(false)
             onValueChange?.(option.value)
           }}
+          createsFirst={createsFirst}
           onCreate={
             onCreate &&
             ((text) => {

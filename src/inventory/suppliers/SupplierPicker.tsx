@@ -22,7 +22,11 @@ interface SupplierPickerProps extends Omit<SearchSelectProps<string>, 'options' 
 /** Chooses who delivers, and writes down somebody new without leaving the document. */
 export function SupplierPicker({ source, value, onValueChange, ...props }: SupplierPickerProps) {
   const client = useQueryClient()
-  const { data: suppliers = [], error } = useQuery({ queryKey: source.queryKey, queryFn: source.read })
+  const {
+    data: suppliers = [],
+    error,
+    isSuccess,
+  } = useQuery({ queryKey: source.queryKey, queryFn: source.read })
   const [newName, setNewName] = useState<string | null>(null)
   const [isShown, show] = useState(false)
   const chosen = suppliers.find(({ id }) => id === value)
@@ -45,6 +49,7 @@ export function SupplierPicker({ source, value, onValueChange, ...props }: Suppl
         value={value}
         onValueChange={onValueChange}
         onCreate={setNewName}
+        createsFirst={isSuccess}
       />
       {chosen && (
         <Button

@@ -10,10 +10,11 @@ interface ClientSelectProps extends Omit<SearchSelectProps<string>, 'options'> {
 
 /** To whom a document goes. */
 export function ClientSelect({ tenantId, withInactive = false, ...props }: ClientSelectProps) {
-  const { data: clients = [], error } = useQuery(clientsQuery(tenantId))
+  const { data: clients = [], error, isSuccess } = useQuery(clientsQuery(tenantId))
   return (
     <SearchSelect
       {...props}
+      createsFirst={isSuccess}
       placeholder={error ? 'The clients could not be read' : 'Select client…'}
       options={clients
         .filter(({ id, is_active }) => withInactive || is_active || id === props.value)

@@ -8,6 +8,7 @@ import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Textarea } from '@/ui/Textarea'
 import { ClientSelect } from '../clients/ClientSelect'
 import { clientsQuery } from '../clients/clients'
+import { QuickClientForm } from '../invoices/QuickClientForm'
 import { FormDocumentLines } from '../lines/DocumentLineEditor'
 import { newDocumentLine } from '../lines/documentLines'
 import { createSalesOrder, type OrderCopy, orderSchema } from './salesOrders'
@@ -27,11 +28,12 @@ export function SalesOrderForm({ place, copy }: { place: PartialPlace; copy?: Or
   })
   const { control } = form
   const clientId = form.watch('client_id')
+  const [newClientName, nameNewClient] = useState<string | null>(null)
   return (
     <RecordForm form={form} title="New Sales Order" saveLabel="Create" savingLabel="Creating...">
       <div className="grid gap-4 sm:grid-cols-2">
         <FormField control={control} name="client_id" label="Client" required>
-          {(field) => <ClientSelect {...field} tenantId={tenantId} withInactive />}
+          {(field) => <ClientSelect {...field} tenantId={tenantId} withInactive onCreate={nameNewClient} />}
         </FormField>
         <FormField control={control} name="required_date" label="Required date">
           {(field) => <DateField {...field} />}
@@ -49,6 +51,12 @@ export function SalesOrderForm({ place, copy }: { place: PartialPlace; copy?: Or
       <FormField control={control} name="notes" label="Notes">
         {(field) => <Textarea {...field} rows={2} />}
       </FormField>
+      <QuickClientForm
+        name={newClientName}
+        place={place}
+        onClose={() => nameNewClient(null)}
+        onCreated={(id) => form.setValue('client_id', id, { shouldDirty: true })}
+      />
     </RecordForm>
   )
 }

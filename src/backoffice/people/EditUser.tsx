@@ -11,7 +11,7 @@ import { PinField } from './PinField'
 import { hasMailbox } from './people'
 import { tellTills } from './tellTills'
 import { useDrawnPin } from './useDrawnPin'
-import { editUserSchema } from './userForms'
+import { editUserSchema, PHONE_AT_TILL } from './userForms'
 
 type Profile = Row<'profiles'>
 
@@ -124,7 +124,7 @@ export function EditUser({ profile }: { profile: Profile }) {
               name="phone"
               label="Phone Number"
               required={readsMail}
-              hint={readsMail && 'Required for SMS OTP verification during login'}
+              hint={readsMail ? 'Required for SMS OTP verification during login' : PHONE_AT_TILL}
             >
               {(field) => <Input {...field} type="tel" placeholder="+27 12 345 6789" autoComplete="off" />}
             </FormField>

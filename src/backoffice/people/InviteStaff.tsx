@@ -18,7 +18,7 @@ import { StaffCodeView } from './StaffCodeView'
 import type { StaffCode } from './staffBadge'
 import { tellTills } from './tellTills'
 import { useDrawnPin } from './useDrawnPin'
-import { ALL_BRANCHES, inviteStaffSchema, STAFF_ROLES } from './userForms'
+import { ALL_BRANCHES, inviteStaffSchema, PHONE_AT_TILL, STAFF_ROLES } from './userForms'
 
 type Role = FunctionInput<'invite-staff'>['role']
 
@@ -161,7 +161,7 @@ function InviteStaff({
       >
         {(field) => <Input {...field} type="email" autoComplete="off" />}
       </FormField>
-      <FormField control={control} name="phone" label="Phone (optional)">
+      <FormField control={control} name="phone" label="Phone (optional)" hint={PHONE_AT_TILL}>
         {(field) => <Input {...field} type="tel" placeholder="+27..." autoComplete="off" />}
       </FormField>
       <FormField control={control} name="branchId" label="Assign to Branch" required>

@@ -7,6 +7,9 @@ import { z } from '@/shared/zod'
  * What the forms about people ask for. Phones are checked, and handed on, in the international form.
  */
 
+/** Under the phone number of whoever signs in by a code. */
+export const PHONE_AT_TILL = 'Needed to sign in at a till, which texts a code to it once a day'
+
 /** Whoever needs no e-mail address signs in with a code alone. */
 export const STAFF_ROLES = [
   {

@@ -10,6 +10,7 @@ import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { notify } from '@/ui/toast'
 import { useAddress } from '@/ui/useAddress'
 import { READ_AGAIN_MS } from '../orders/readAgain'
 import { DeliveryDetails } from './DeliveryDetails'
@@ -22,6 +23,9 @@ import {
   setDeliveryOrderStatus,
 } from './deliveryOrders'
 import { RejectOrder } from './RejectOrder'
+
+/** Said before somebody has typed an order that belongs nowhere. */
+const NO_BRANCH = 'No branch selected. Open the branch that delivers.'
 
 const COLUMNS: DataColumn<ListedDelivery>[] = [
   { key: 'order_number', header: 'Order #', width: 145, searchable: true },
@@ -103,11 +107,7 @@ export default function DeliveryOrderList() {
         }
         empty={{ title: 'No orders in this status.' }}
         actions={
-          <Button
-            disabled={!branchId}
-            title={branchId ? undefined : 'Open the branch that delivers'}
-            onClick={() => setAdding(true)}
-          >
+          <Button onClick={() => (branchId ? setAdding(true) : notify.error(NO_BRANCH))}>
             <Plus />
             New Order
           </Button>

@@ -10,6 +10,7 @@ import { RecordDialog } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
+import { notify } from '@/ui/toast'
 import { DocumentDetails } from '../DocumentDetails'
 import { InvoiceCreateDialog } from '../invoices/InvoiceCreateDialog'
 import { DocumentRowActions } from '../paper/DocumentRowActions'
@@ -66,6 +67,9 @@ const COLUMNS: DataColumn<Note>[] = [
 
 const STATUSES = Object.entries(NOTE_STATUSES).map(([value, label]) => ({ value, label }))
 
+/** Said before somebody has typed a note that belongs nowhere. */
+const NO_BRANCH = 'No branch selected. Open the branch that delivers.'
+
 export default function DeliveryNotesPage() {
   const { context } = usePortalContext()
   const { tenantId = '', branchId } = context
@@ -86,7 +90,7 @@ export default function DeliveryNotesPage() {
     ],
     [],
   )
-  const write = () => setOpened('new')
+  const write = () => (branchId ? setOpened('new') : notify.error(NO_BRANCH))
   return (
     <>
       <DataTable
@@ -99,14 +103,10 @@ export default function DeliveryNotesPage() {
         onRowClick={({ id }) => open(id)}
         empty={{
           title: 'No delivery notes yet — capture what leaves the shop.',
-          action: branchId ? { label: 'Create first note', onClick: write } : undefined,
+          action: { label: 'Create first note', onClick: write },
         }}
         actions={
-          <Button
-            disabled={!branchId}
-            title={branchId ? undefined : 'Open the branch that delivers'}
-            onClick={write}
-          >
+          <Button onClick={write}>
             <Plus />
             New Delivery Note
           </Button>

@@ -9,6 +9,7 @@ import { RecordDialog } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
+import { notify } from '@/ui/toast'
 import { DocumentRowActions } from '../paper/DocumentRowActions'
 import { buildSalesOrderDoc, printSalesOrder } from '../paper/printDocument'
 import { DOCUMENT_LISTS } from '../salesDocuments'
@@ -88,6 +89,9 @@ function PrintOrder({ id }: { id: string }) {
   )
 }
 
+/** Said before somebody has typed an order that belongs nowhere. */
+const NO_BRANCH = 'No branch selected. Open the branch that delivers.'
+
 export default function SalesOrdersPage() {
   const { context } = usePortalContext()
   const { tenantId = '', branchId } = context
@@ -154,11 +158,7 @@ export default function SalesOrdersPage() {
         onRowClick={({ id }) => open(id)}
         empty={{ title: 'No sales orders yet.' }}
         actions={
-          <Button
-            disabled={!branchId}
-            title={branchId ? undefined : 'Open the branch that delivers'}
-            onClick={openNew}
-          >
+          <Button onClick={() => (branchId ? openNew() : notify.error(NO_BRANCH))}>
             <Plus />
             New Sales Order
           </Button>

@@ -1,7 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
 import { builtApplication } from '../backend/application'
 import { type Backend, startTestBackend } from '../backend/testing'
-import { openTill, order, RESTAURANT, SHOP, sell } from './support/cashier'
+import { openTill, order, payCash, RESTAURANT, SHOP, sell } from './support/cashier'
 
 let backend: Backend
 
@@ -40,4 +40,31 @@ test('open tills ask a new price within seconds, and what was rung up keeps its 
     await expect(order(page).getByText('R55.00 ea')).toBeVisible()
     await expect(order(page)).toContainText('R105.00')
   }
+})
+
+test('a member earns points at an open till as soon as the office has begun its programme', async ({
+  page,
+}) => {
+  const {
+    rows: [programme],
+  } = await sql(`delete from loyalty_settings using branches
+    where branches.customer_id = loyalty_settings.customer_id and branches.code = 'PTA' returning loyalty_settings.*`)
+  await openTill(page, backend.url, 'pta-t2', SHOP)
+  await page.getByRole('button', { name: 'Link loyalty member' }).click()
+  await page.getByPlaceholder(/client code/).fill('Zinhle')
+  await page.keyboard.press('Enter')
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /Zinhle Radebe/ })
+    .click()
+  // No sign of it stands on the till before somebody pays.
+  const isTold = page.waitForResponse((reply) => reply.url().endsWith('/terminal-bootstrap-data'))
+  await sql(
+    'insert into loyalty_settings select * from jsonb_populate_record(null::loyalty_settings, $1)',
+    programme,
+  )
+  await isTold
+  await sell(page, 'Sourdough loaf')
+  await payCash(page)
+  await expect(page.getByText(/loyalty points earned/)).toBeVisible()
 })

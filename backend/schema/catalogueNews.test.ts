@@ -103,6 +103,14 @@ test('names the products that ask a changed question, and the lists beside the p
     const combo = await insert(db, 'combos', { tenant_id: company, name: 'Pie Meal' })
     const group = await insert(db, 'combo_groups', { combo_id: combo, name: 'Pie' })
     await insert(db, 'combo_group_items', { group_id: group, product_id: pie })
+    await insert(db, 'loyalty_settings', { customer_id: company })
+    await insert(db, 'receipt_templates', {
+      customer_id: company,
+      template_name: 'Slip',
+      business_name: 'Pies',
+    })
+    await run('update customers set is_vat_registered = true where id = $1', company)
+    await run(`update branches set name = 'Harbour' where id = $1`, branches[1])
   })
   expect(beside[1]).toEqual([
     [[], ['department_groups']],
@@ -110,5 +118,9 @@ test('names the products that ask a changed question, and the lists beside the p
     [[], ['combos']],
     [[], ['combo_groups']],
     [[], ['combo_group_items']],
+    [[], ['loyalty_settings']],
+    [[], ['receipt_templates']],
+    [[], ['customers']],
+    [[], ['branches']],
   ])
 })

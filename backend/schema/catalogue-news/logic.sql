@@ -70,6 +70,7 @@ declare
   _asked constant text := 'select l.branch_id, l.product_id from changed c
     join product_modifier_groups g on g.modifier_group_id = c.%s
     join branch_products l on l.product_id = g.product_id and l.is_available';
+  _company constant text := 'select b.id, null::uuid from changed c join branches b on b.customer_id = c.%s';
   _watched record;
 begin
   for _watched in
@@ -85,8 +86,8 @@ begin
       ('branch_modifier_items', 'select c.branch_id, g.product_id from changed c
         join modifier_items i on i.id = c.modifier_item_id
         join product_modifier_groups g on g.modifier_group_id = i.group_id', '{}'),
-      ('department_groups', 'select b.id, null::uuid from changed c join branches b on b.customer_id = c.tenant_id', '{}'),
-      ('combos', 'select b.id, null::uuid from changed c join branches b on b.customer_id = c.tenant_id', '{}'),
+      ('department_groups', format(_company, 'tenant_id'), '{}'),
+      ('combos', format(_company, 'tenant_id'), '{}'),
       ('combo_groups', 'select b.id, null::uuid from changed c
         join combos on combos.id = c.combo_id join branches b on b.customer_id = combos.tenant_id', '{}'),
       ('combo_group_items', 'select b.id, null::uuid from changed c join combo_groups g on g.id = c.group_id
@@ -97,7 +98,15 @@ begin
         join branches home on home.id = c.branch_id
         join products p on p.customer_id = home.customer_id and p.kitchen_station_id is not null
         join branch_products l on l.product_id = p.id and l.is_available',
-        '{station_type,workflow_order,kds_access_token,kds_token_hash,kds_token_created_at,kds_token_expires_at}')
+        '{station_type,workflow_order,kds_access_token,kds_token_hash,kds_token_created_at,kds_token_expires_at}'),
+      -- How tills sell: what they are told at their start.
+      ('branches', 'select id, null::uuid from changed', '{}'),
+      ('customers', format(_company, 'id'), '{}'),
+      ('receipt_templates', format(_company, 'customer_id'), '{}'),
+      ('loyalty_settings', format(_company, 'customer_id'), '{}'),
+      ('zapper_config', format(_company, 'tenant_id'), '{}'),
+      ('yoco_config', format(_company, 'tenant_id'), '{}'),
+      ('branch_printers', 'select branch_id, null::uuid from changed', '{status,last_heartbeat}')
     ) watched (name, news, ignored)
   loop
     execute format(

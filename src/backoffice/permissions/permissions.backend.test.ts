@@ -70,12 +70,7 @@ describe('what somebody may do', () => {
     await grant(cashier, 'reprint_slip', shop, other.branchId)
     await signIn(cashier)
     expect(await granted(cashier)).toEqual(['process_payment', 'print_bill'])
-    const single = await checkPermission(
-      cashier.id,
-      'reprint_slip',
-      { tenantId: shop.id },
-      LATER_LIMIT_MS,
-    )
+    const single = await checkPermission(cashier.id, 'reprint_slip', { tenantId: shop.id }, LATER_LIMIT_MS)
     expect(single).toEqual({ granted: { reprint_slip: true }, confirmed: true })
 
     loseConnection()

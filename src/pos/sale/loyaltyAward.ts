@@ -31,10 +31,10 @@ export function pointsEarned(due: number, lines: readonly CartLine[], settings: 
   return Math.max(0, Math.floor(multiplyMoney(roundCents(due - returned), settings.points_per_dollar || 1)))
 }
 
-/** Debtors are no members: points can't be given to them. */
+/** Debtors are no members, and a programme that was switched off gives nobody anything. */
 export function loyaltyAward(snapshot: SaleSnapshot, orderNumber: string | null): LoyaltyAward | null {
   const { selectedPatron, loyaltySettings, cart, totals } = snapshot
-  if (!selectedPatron || isDebtor(selectedPatron)) return null
+  if (!selectedPatron || isDebtor(selectedPatron) || loyaltySettings?.is_enabled === false) return null
   const program = loyaltySettings?.program_type || 'points_per_rand'
   const points = loyaltySettings ? pointsEarned(amountDue(totals), cart, loyaltySettings) : 0
   return {

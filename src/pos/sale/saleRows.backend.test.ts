@@ -279,6 +279,9 @@ it('waits offline with the very rows that the direct road may have begun to writ
   })
   const stored = JSON.parse(JSON.stringify({ ...record, status: 'queued' }))
   expect(readOfflineSale(stored)).toBe(stored)
+
+  const isOff = { ...snapshot, loyaltySettings: { ...snapshot.loyaltySettings!, is_enabled: false } }
+  expect(offlineSaleRecord(rows, isOff, { orderNumber: 'KD-OFF002', queuedAt }).loyalty).toBeNull()
 })
 
 it('reads a sale that an older till left in the queue', async () => {

@@ -77,6 +77,26 @@ const OF_COMBOS = ['pos-combos', 'combo-groups']
 
 const COMBO_TABLES = ['combos', 'combo_groups', 'combo_group_items']
 
+/** What the office sets for tills, and the queries that hold it. */
+const SETTING_TABLES = [
+  'branches',
+  'customers',
+  'receipt_templates',
+  'loyalty_settings',
+  'branch_printers',
+  'zapper_config',
+  'yoco_config',
+]
+const OF_SETTINGS = [
+  'terminal-bootstrap',
+  'branch-details',
+  'customer-branding',
+  'loyalty-settings',
+  'receipt-template',
+  'zapper-config',
+  'yoco-config',
+]
+
 async function bringUpToDate(queryClient: QueryClient, branchId: string, tenantId: string): Promise<void> {
   const heard = heardCount(branchId)
   const fetched = await fetchCatalogue(branchId, tenantId).catch(async (error) => {
@@ -94,14 +114,16 @@ async function takeOver(
   queryClient: QueryClient,
   branchId: string,
   tenantId: string,
-  { rows, version, changedLists = [] }: BranchCatalogue,
+  { rows, version, changedLists }: BranchCatalogue,
 ): Promise<void> {
   const current = await mergeCatalogue(branchId, rows)
   queryClient.setQueryData(storedCatalogue(branchId).queryKey, current)
   const refresh = (list: string) => void queryClient.invalidateQueries({ queryKey: [list] })
-  if (changedLists.includes('product_units')) for (const list of OF_UNITS) refresh(list)
-  if (changedLists.includes('department_groups')) betweenCustomers(() => refresh('pos-departments-check'))
-  const isChanged = (list: string) => changedLists.includes(list)
+  const isChanged = (list: string) => changedLists?.includes(list)
+  if (isChanged('product_units')) for (const list of OF_UNITS) refresh(list)
+  if (isChanged('department_groups')) betweenCustomers(() => refresh('pos-departments-check'))
+  // Whoever can't say what has changed may have changed these too.
+  if (!changedLists || SETTING_TABLES.some(isChanged)) for (const list of OF_SETTINGS) refresh(list)
   if (COMBO_TABLES.some(isChanged)) betweenCustomers(() => renewCombos(queryClient, branchId, tenantId))
   // A branch offers the combos whose goods it lists.
   else if (isChanged('branch_products')) {

@@ -32,7 +32,8 @@ export default serverFunction({
   input: request,
   async run(call): Promise<Moved> {
     const { sql, input } = call
-    const place = await placeOf(call, input, { openToStaff: true })
+    // Whoever accepts an order prints its slips: from a phone the kitchen would hear nothing of it.
+    const place = await placeOf(call, input)
     // Payments lock the sale first, then the order that it belongs to.
     await sql.query(
       `select from sales where id = (select tillora_sale_id from external_orders where id = $1) for no key update`,

@@ -36,7 +36,6 @@ export interface PendingWooOrder
 
 /** What has come in from outside and isn't settled, the longest waiting first: by app and web, and by the web shop. */
 export default terminalAction({
-  openToStaff: true,
   fields: z.object({}),
   async run({ sql, place }) {
     const orders = await jsonRows<ListedExternalOrder>(

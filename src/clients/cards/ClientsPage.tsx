@@ -144,7 +144,7 @@ function ClientList({ tenantId, branchId }: { tenantId: string; branchId?: strin
             New Client
           </Button>
         }
-        empty={{ title: 'No clients yet.' }}
+        empty={{ title: 'No clients yet.', action: { label: 'New Client', onClick: () => setAdding(true) } }}
       />
       <FormDialog open={isAdding} onClose={() => setAdding(false)} onSaved={open}>
         <NewClient tenantId={tenantId} branchId={branchId} />

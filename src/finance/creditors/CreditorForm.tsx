@@ -22,10 +22,17 @@ const FIELDS = [
   ['postal_code', 'Postal Code', true],
 ] as const
 
-export function CreditorForm({ book, creditor }: { book: BookProps; creditor: Creditor | null }) {
+interface CreditorFormProps {
+  book: BookProps
+  /** Null for a new one, with the name that he was searched by. */
+  creditor: Creditor | null
+  name?: string
+}
+
+export function CreditorForm({ book, creditor, name }: CreditorFormProps) {
   const form = useRecordForm({
     schema: creditor ? creditorSchema : newCreditorSchema,
-    record: creditor ?? { country: 'South Africa' },
+    record: creditor ?? { name, country: 'South Africa' },
     save: saveCreditor(book),
     success: creditor ? 'Creditor updated' : 'Creditor created',
     failure: 'Error',

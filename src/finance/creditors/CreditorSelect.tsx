@@ -26,11 +26,12 @@ type CreditorSelectProps = Omit<SearchSelectProps<string>, 'options'> & {
 }
 
 export function CreditorSelect({ tenantId, none, ...props }: CreditorSelectProps) {
-  const { data: suppliers = [], error } = useQuery(activeOf(tenantId))
+  const { data: suppliers = [], error, isSuccess } = useQuery(activeOf(tenantId))
   return (
     <SearchSelect
       placeholder={error ? 'The suppliers could not be read' : 'Select supplier'}
       {...props}
+      createsFirst={isSuccess}
       options={[
         ...(none ? [{ value: '', label: none }] : []),
         ...suppliers.map(({ id, name }) => ({ value: id, label: name })),

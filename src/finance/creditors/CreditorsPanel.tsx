@@ -145,7 +145,10 @@ function Creditors({ book, balances, onOpen }: CreditorsProps) {
             Add Creditor
           </Button>
         }
-        empty={{ title: 'No suppliers found' }}
+        empty={{
+          title: 'No suppliers found',
+          action: { label: 'Add Creditor', onClick: () => edit('new') },
+        }}
       />
       <FormDialog open={edited !== null} onClose={() => edit(null)}>
         <CreditorForm book={book} creditor={edited === 'new' ? null : edited} />

@@ -21,6 +21,7 @@ import { invoicedAccountsOf } from '../ledger/accounts'
 import type { BookProps } from '../ledger/books'
 import { entryIdOf } from '../ledger/entries'
 import { useOpenEntry } from '../ledger/ledgerLinks'
+import { CreditorForm } from './CreditorForm'
 import { CreditorSelect } from './CreditorSelect'
 import {
   balanceOf,
@@ -141,22 +142,30 @@ function InvoiceForm({ bookId, tenantId, supplierId }: BookProps & { supplierId?
     .filter(({ id }) => named.includes(id))
     .reduce((sum, { amount }) => sum + amount, 0)
   const other = roundCents((total ?? 0) - (vat ?? 0) - received)
+  const [newSupplier, nameNewSupplier] = useState<string | null>(null)
+  function choose(id: string) {
+    setValue('supplier_id', id, { shouldDirty: true, shouldValidate: true })
+    // Those of another supplier would go along unseen.
+    setValue('deliveries', [])
+  }
 
   return (
     <RecordForm form={form} title="Create Purchase Invoice" saveLabel="Create Invoice">
       <FormField control={control} name="supplier_id" label="Supplier" required>
         {(field) => (
-          <CreditorSelect
-            {...field}
-            tenantId={tenantId}
-            onValueChange={(id) => {
-              field.onValueChange(id)
-              // Those of another supplier would go along unseen.
-              setValue('deliveries', [])
-            }}
-          />
+          <CreditorSelect {...field} tenantId={tenantId} onValueChange={choose} onCreate={nameNewSupplier} />
         )}
       </FormField>
+      <FormDialog
+        open={newSupplier !== null}
+        onClose={() => nameNewSupplier(null)}
+        onSaved={(id) => {
+          choose(id)
+          nameNewSupplier(null)
+        }}
+      >
+        <CreditorForm book={{ bookId, tenantId }} creditor={null} name={newSupplier ?? ''} />
+      </FormDialog>
       <div className="grid gap-4 sm:grid-cols-2">
         <FormField control={control} name="invoice_number" label="Invoice #">
           {(field) => <Input {...field} autoComplete="off" />}

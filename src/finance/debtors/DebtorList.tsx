@@ -72,7 +72,10 @@ export function DebtorList({ bookId, tenantId }: BookProps) {
         columns={COLUMNS}
         defaultSort={{ key: 'name', direction: 'asc' }}
         onRowClick={openCard && (({ id }: Debtor) => openCard(id))}
-        empty={{ title: 'No customers yet' }}
+        empty={{
+          title: 'No customers yet',
+          action: { label: 'Add Customer', onClick: () => setAdding(true) },
+        }}
         toolbar={
           <Button size="sm" onClick={() => setAdding(true)}>
             <Plus />

@@ -55,7 +55,7 @@ export function SalesOrderForm({ place, copy }: { place: PartialPlace; copy?: Or
         name={newClientName}
         place={place}
         onClose={() => nameNewClient(null)}
-        onCreated={(id) => form.setValue('client_id', id, { shouldDirty: true })}
+        onCreated={(id) => form.setValue('client_id', id, { shouldDirty: true, shouldValidate: true })}
       />
     </RecordForm>
   )

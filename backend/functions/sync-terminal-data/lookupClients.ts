@@ -15,6 +15,8 @@ type TillClient = Pick<
   | 'credit_status'
   | 'is_on_hold'
   | 'price_level_id'
+  | 'address'
+  | 'vat_number'
 >
 
 const CLIENTS_SHOWN = 25
@@ -28,7 +30,8 @@ export default terminalAction({
     const text = fields.text.trim()
     const clients = await jsonRows<TillClient>(
       sql,
-      `select id, name, phone, email, client_code, credit_limit, credit_status, is_on_hold, price_level_id
+      `select id, name, phone, email, client_code, credit_limit, credit_status, is_on_hold, price_level_id,
+         address, vat_number
        from fin_customers
        where tenant_id = $1 and is_active
          and ($2::text is null or name ilike $2 or phone ilike $2 or client_code ilike $2 or email ilike $2)

@@ -47,8 +47,14 @@ export default terminalAction({
     const refunds = await ofSale<{ refund: RefundDetails }>(
       `select internal.refund_details(id) as refund from refunds where original_sale_id = $1 order by created_at`,
     )
+    const [buyer = null] = await ofSale<Pick<Row<'fin_customers'>, 'name' | 'address' | 'vat_number'>>(
+      `select client.name, client.address, client.vat_number
+       from sales join fin_customers as client on client.id = patron_id where sales.id = $1`,
+    )
     return {
       sale,
+      /** Null for a member, and where nobody was named. */
+      buyer,
       lines: await ofSale<StoredLine>('select * from internal.refundable_lines($1) order by place'),
       payments: await ofSale<Pick<Row<'pos_payments'>, 'id' | 'payment_method' | 'amount' | 'tendered'>>(
         'select id, payment_method, amount, tendered from pos_payments where sale_id = $1 order by created_at, id',

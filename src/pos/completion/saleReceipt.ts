@@ -1,5 +1,5 @@
 import { businessOnReceipt } from '@/printing/receiptBusiness'
-import { type ReceiptData, receiptItems } from '../sale/receiptData'
+import { buyerOf, type ReceiptData, receiptItems } from '../sale/receiptData'
 import { isDebtor } from '../sale/saleSnapshot'
 import { amountDue } from '../sale/tender'
 import type { PlaceSlice } from '../till/till'
@@ -19,6 +19,7 @@ export function saleReceipt(place: PlaceSlice, sale: AcceptedSale, result: SaleR
     tipAmount: tender.tipAmount || undefined,
     receiptNumber: result.invoiceNumber || shortNumber(result.saleId),
     orderNumber: result.orderNumber ?? undefined,
+    buyer: buyerOf(snapshot.selectedPatron),
     loyaltyMember: memberOf(sale),
     // Noon, so that no time zone makes another day of it.
     date: capture

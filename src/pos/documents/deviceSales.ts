@@ -136,7 +136,8 @@ export async function readOnDevice(branchId: string, saleId: string): Promise<St
   if (!sale) return null
   const items = waiting?.receipt_items.length ? waiting.receipt_items : await itemsOf(branchId, saleId)
   const isRefund = items.some(({ subtotal }) => subtotal < 0)
-  return { sale, items, refund: isRefund ? { order_number: null, reason: null } : undefined }
+  const buyer = waiting?.receipt_buyer
+  return { sale, items, buyer, refund: isRefund ? { order_number: null, reason: null } : undefined }
 }
 
 interface CachedItem {

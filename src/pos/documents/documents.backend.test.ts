@@ -10,6 +10,7 @@ import { type Backend, startTestBackend, type Tenant } from '../../../backend/te
 import { requestPayment } from '../completion/requestPayment'
 import { settleSale } from '../completion/settleSale'
 import { acceptPayment } from '../completion/submitPayment'
+import { searchClients } from '../patrons/members'
 import { chooseRefund, giveRefund } from '../refunds/giveRefund'
 import { firstPicks } from '../refunds/refundChoice'
 import type { ReceiptData } from '../sale/receiptData'
@@ -72,6 +73,14 @@ const TODAY = { text: '', day: '', time: '' }
 
 it('prints a sale again as a copy that opens no drawer, with and without a line, and lists it once', async () => {
   const { branchId } = tenant
+  const buyer = { name: 'Acme', address: '1 Quay Road', vat_number: '4123456789' }
+  await rowsOf(
+    'insert into fin_customers (tenant_id, name, address, vat_number) values ($1, $2, $3, $4)',
+    tenant.id,
+    ...Object.values(buyer),
+  )
+  const [client] = await searchClients({ tenantId: tenant.id, branchId, terminalId: tenant.terminalId }, '')
+  till.change('sale', { selectedPatron: client })
   device.onLine = false
   ringUp('Burger', 95)
   await payCash()
@@ -87,8 +96,8 @@ it('prints a sale again as a copy that opens no drawer, with and without a line,
   await reprintInvoice(till, arrived!)
 
   expect(printed).toMatchObject([
-    { orderNumber: waiting!.order_number, items: [{ name: 'Burger', subtotal: 95 }], total: 95 },
-    { orderNumber: arrived!.order_number, items: [{ name: 'Burger', subtotal: 95 }], total: 95 },
+    { orderNumber: waiting!.order_number, items: [{ name: 'Burger', subtotal: 95 }], total: 95, buyer },
+    { orderNumber: arrived!.order_number, items: [{ name: 'Burger', subtotal: 95 }], total: 95, buyer },
   ])
   for (const receipt of printed) {
     const commands = generateReceiptCommands(receipt)

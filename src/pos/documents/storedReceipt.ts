@@ -1,6 +1,6 @@
 import type { ActionReply } from '@/terminal/terminalProxy'
 import { businessOf, shortNumber } from '../completion/saleReceipt'
-import type { ReceiptData, ReceiptItem } from '../sale/receiptData'
+import type { ReceiptBuyer, ReceiptData, ReceiptItem } from '../sale/receiptData'
 import type { PlaceSlice } from '../till/till'
 
 type ReadSale = ActionReply<'read_sale'>
@@ -26,13 +26,15 @@ export interface StoredSale {
       >
     >
   items: ReceiptItem[]
+  buyer?: ReceiptBuyer
   /** The first refund that it paid out, which makes it a credit note. */
   refund?: { order_number: string | null; reason: string | null }
 }
 
 /** As `read_sale` answers it. What was chosen for a combo stands on its line, without a price of its own. */
-export const fromBackend = ({ sale, lines, paidRefunds }: ReadSale): StoredSale => ({
+export const fromBackend = ({ sale, lines, paidRefunds, buyer }: ReadSale): StoredSale => ({
   sale,
+  buyer: buyer ?? undefined,
   refund: paidRefunds[0],
   items: lines
     .filter(({ part_of }) => !part_of)
@@ -51,12 +53,13 @@ export const storedReceipt = (place: PlaceSlice, stored: StoredSale): ReceiptDat
 /** The same receipt once more. It is marked as a copy, and opens no drawer. */
 export function receiptCopy(
   business: ReturnType<typeof businessOf>,
-  { sale, items, refund }: StoredSale,
+  { sale, items, buyer, refund }: StoredSale,
 ): ReceiptData {
   const { effective_trading_date: capturedFor } = sale
   return {
     ...business,
     items,
+    buyer,
     subtotal: sale.subtotal ?? 0,
     vatAmount: sale.tax_amount ?? 0,
     discountAmount: sale.discount_amount || undefined,

@@ -128,4 +128,6 @@ const debtorOf = (client: ActionReply<'lookup_clients'>['clients'][number]): Sel
   credit_status: client.credit_status ?? 'open',
   is_on_hold: client.is_on_hold,
   price_level_id: client.price_level_id,
+  address: client.address,
+  vat_number: client.vat_number,
 })

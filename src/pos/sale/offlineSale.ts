@@ -3,7 +3,7 @@ import { unsentLines } from '../cart/cart'
 import { productIdOf } from '../cart/cartLine'
 import { type KitchenTicket, kitchenTicket } from './kitchenTicket'
 import { type LoyaltyAward, loyaltyAward } from './loyaltyAward'
-import { type ReceiptItem, receiptItems } from './receiptData'
+import { buyerOf, type ReceiptBuyer, type ReceiptItem, receiptItems } from './receiptData'
 import type { SaleItemRow, SaleSyncPayload } from './saleRows'
 import type { SaleSnapshot } from './saleSnapshot'
 
@@ -16,6 +16,7 @@ export interface OfflineSaleRecord extends SaleSyncPayload {
   format: typeof FORMAT
   /** For printing the receipt again. */
   receipt_items: ReceiptItem[]
+  receipt_buyer?: ReceiptBuyer
   loyalty: LoyaltyAward | null
   /** Set once the receipt has been printed. */
   receipt: { printed: true; printed_at: string } | null
@@ -55,6 +56,7 @@ export function offlineSaleRecord(
     format: FORMAT,
     sale: { ...rows.sale, order_number: orderNumber, created_at: queuedAt.toISOString() },
     receipt_items: receiptItems(snapshot.cart),
+    receipt_buyer: buyerOf(snapshot.selectedPatron),
     loyalty: loyaltyAward(snapshot, orderNumber),
     receipt: null,
     kitchen_ticket:

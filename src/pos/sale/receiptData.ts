@@ -1,5 +1,6 @@
 import { type CartLine, packNote } from '../cart/cartLine'
 import { lineAmount } from '../cart/totals'
+import { isDebtor, type SelectedPatron } from './saleSnapshot'
 
 export interface ReceiptItem {
   name: string
@@ -20,6 +21,13 @@ export interface ReceiptLoyaltyMember {
   pointsEarned?: number
   pointsRedeemed?: number
   pointsBalance?: number
+}
+
+/** A client of the books, who may claim the VAT back. */
+export interface ReceiptBuyer {
+  name: string | null
+  address?: string | null
+  vat_number?: string | null
 }
 
 /** Everything that a receipt, a credit note or a proforma bill prints; amounts with VAT. */
@@ -56,6 +64,7 @@ export interface ReceiptData {
   isRefund?: boolean
   originalOrderNumber?: string
   refundReason?: string
+  buyer?: ReceiptBuyer
   loyaltyMember?: ReceiptLoyaltyMember
   loyaltyJoinUrl?: string
   showBarcode?: boolean
@@ -69,6 +78,17 @@ export function receiptTitle({ isRefund, vatRate }: ReceiptData): string {
   if (isRefund) return '*** CREDIT NOTE ***'
   return vatRate ? 'TAX INVOICE' : 'INVOICE'
 }
+
+/** In rand, with VAT. Beyond it a tax invoice counts only with the buyer's name, address and VAT number. */
+const UNNAMED_UP_TO = 5000
+
+export const namedBuyer = ({ buyer, total, vatRate, isProforma }: ReceiptData): ReceiptBuyer | undefined =>
+  vatRate > 0 && !isProforma && Math.abs(total) > UNNAMED_UP_TO ? buyer : undefined
+
+export const buyerOf = (patron: SelectedPatron | null): ReceiptBuyer | undefined =>
+  patron && isDebtor(patron)
+    ? { name: patron.name, address: patron.address, vat_number: patron.vat_number }
+    : undefined
 
 export function receiptItems(lines: readonly CartLine[]): ReceiptItem[] {
   return lines.map((line) => ({

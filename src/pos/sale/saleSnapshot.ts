@@ -27,6 +27,8 @@ export interface SelectedPatron {
   credit_limit?: number
   credit_status?: string
   is_on_hold?: boolean
+  address?: string | null
+  vat_number?: string | null
 }
 
 export const isDebtor = (patron: Pick<SelectedPatron, 'source'>) => patron.source === 'fin_customer'

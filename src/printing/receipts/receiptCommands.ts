@@ -1,4 +1,5 @@
 import {
+  namedBuyer,
   type ReceiptData,
   type ReceiptItem,
   type ReceiptLoyaltyMember,
@@ -53,6 +54,7 @@ export function generateReceiptCommands(data: ReceiptData, width = getReceiptWid
     `\n${ALIGN_LEFT}`,
     draw.rule('='),
     orderHead(data, draw),
+    buyer(data, draw),
     line(draw.text(folded(data.headerText)), `\n${ALIGN_CENTER}`),
     items(data, draw),
     totals(data, draw),
@@ -109,6 +111,17 @@ function orderHead(data: ReceiptData, { pair }: Pen): string {
     '\n',
     pair('DATE:', formatReceiptDate(data.date)),
     pair('RECEIPT:', data.receiptNumber),
+  ].join('')
+}
+
+function buyer(data: ReceiptData, { text }: Pen): string {
+  const client = namedBuyer(data)
+  if (!client) return ''
+  return [
+    `\n${bold('BILL TO:')}\n`,
+    line(text(folded(client.name))),
+    line(text(folded(client.address))),
+    line(text(labelled('VAT No: ', folded(client.vat_number)))),
   ].join('')
 }
 

@@ -1,4 +1,4 @@
-import { type ReceiptData, receiptTitle } from '@/pos/sale/receiptData'
+import { namedBuyer, type ReceiptData, receiptTitle } from '@/pos/sale/receiptData'
 import { escapeHtml } from '@/shared/html'
 import { printHtmlInHiddenFrame } from '@/shared/printPage'
 import {
@@ -87,6 +87,7 @@ function head(receipt: ReceiptData): string[] {
 
 function order(receipt: ReceiptData): string[] {
   const { isRefund, originalOrderNumber, refundReason } = receipt
+  const buyer = namedBuyer(receipt)
   return [
     '',
     centred(isRefund ? 'REFUND #' : 'ORDER #'),
@@ -96,6 +97,9 @@ function order(receipt: ReceiptData): string[] {
     ...when(isRefund && refundReason, 'REASON:', ...wrapped(refundReason)),
     pair('DATE:', formatReceiptDate(receipt.date)),
     pair('RECEIPT:', receipt.receiptNumber),
+    ...when(buyer, '', 'BILL TO:', ...wrapped(buyer?.name)),
+    ...when(buyer?.address, ...wrapped(buyer?.address)),
+    ...when(buyer?.vat_number, `VAT No: ${buyer?.vat_number}`),
     ...when(receipt.headerText, '', ...centredLines(receipt.headerText)),
   ]
 }

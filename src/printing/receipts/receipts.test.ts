@@ -67,6 +67,25 @@ describe('a receipt', () => {
     expect(text).toContain('\nREASON:\nThe steak came back cold, and\nthe customer wants no other\n')
   })
 
+  it('names the client who bought for more than R5,000, or it would be no tax invoice for him', () => {
+    const buyer = {
+      name: 'Harbour Conference Centre',
+      address: '1 Quay Road, Cape Town',
+      vat_number: '4123456789',
+    }
+    const sale = { ...FULL_RECEIPT, buyer, total: 5000.01 }
+    const papers = (receipt: ReceiptData) => [
+      slipText(generateReceiptCommands(receipt)),
+      receiptText(receipt).join('\n'),
+    ]
+    for (const text of papers(sale)) {
+      expect(text).toMatch(
+        /BILL TO:\nHarbour Conference Centre\n1 Quay Road, Cape Town\nVAT No: 4123456789\n/,
+      )
+    }
+    for (const text of papers({ ...sale, total: 5000 })) expect(text).not.toContain('BILL TO')
+  })
+
   it('adds up, from the subtotal down to the total', () => {
     const summed = /SUBTOTAL[\s\S]*(?=TOTAL \(incl)/
     for (const text of [

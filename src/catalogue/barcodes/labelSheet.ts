@@ -1,5 +1,6 @@
 import { escapeHtml } from '@/shared/html'
 import { printHtmlInWindow } from '@/shared/printPage'
+import { bars } from './bars'
 import type { LabelledProduct, LabelTemplate } from './labels'
 
 export type LabelLayout = Pick<
@@ -18,7 +19,11 @@ body { margin: 0 }
 .label div { flex: none; overflow-wrap: anywhere }
 /* A long name gives way: a label without its price is worth nothing. */
 .label .name { flex: 0 1 auto; min-height: 1.2em; overflow: hidden; margin-bottom: 2mm; font: bold 9pt/1.2 sans-serif }
+/* The bars take what the lines leave. */
+.label .bars { flex: 1 0.01 5mm; width: 100%; min-height: 2.5mm; max-height: 12mm; margin-bottom: 0.5mm }
+.label .name:has(+ .bars) { margin-bottom: 0.5mm }
 .code { margin-bottom: 1mm; font: 10pt monospace }
+.bars + .code { margin-bottom: 0 }
 .price { font-size: 12pt; font-weight: bold }
 .date { color: #666; font-size: 7pt }
 `
@@ -33,6 +38,7 @@ export function labelSheet(layout: LabelLayout, products: readonly LabelledProdu
     ({ name, sku, barcode, price }) =>
       `<div class="label" style="${size}">${[
         line(layout.show_name, 'name', name),
+        layout.show_barcode ? bars(barcode) : '',
         line(layout.show_barcode, 'code', sku || barcode || '—'),
         line(layout.show_price, 'price', `R${price.toFixed(2)}`),
         line(layout.show_date, 'date', today),

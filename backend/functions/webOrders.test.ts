@@ -248,11 +248,14 @@ it('makes the sale of a paid order that is collected without a till, and of no o
   await work()
   expect(web.orders.get(id)).toMatchObject({ status: 'completed' })
 
-  // The next one is no second sale of the first.
+  // The next one is no second sale of the first, and who hands it out by his phone is named.
   const next = await web.order({ items: burgers })
-  expect(await act((await orderOf(next.id)).id, 'collected', { signedByName: 'Sipho' })).toMatchObject({
-    ok: true,
-  })
+  const { waiter } = shop.tenant.people
+  const away = { signedByName: 'Sipho', terminalAuth: null, branchId: shop.tenant.branchId }
+  const phone = { client: await clientFor(backend, waiter) }
+  expect(await act((await orderOf(next.id)).id, 'collected', away, phone)).toMatchObject({ ok: true })
+  const { tillora_sale_id: saleId } = await orderOf(next.id)
+  expect(await rowsOf('select user_id from sales where id = $1', [saleId])).toEqual([{ user_id: waiter.id }])
 
   const cash = await web.order({ items: burgers, method: 'cod', isPaid: false, status: 'processing' })
   expect(await act((await orderOf(cash.id)).id, 'collected', { signedByName: 'Thandi' })).toMatchObject({

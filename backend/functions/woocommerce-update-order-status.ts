@@ -155,7 +155,7 @@ async function makeReady(sql: Sql, order: WebOrder): Promise<void> {
   if (order.readySlug) await tellShop(sql, order, order.readySlug)
 }
 
-async function collect({ sql, input }: Call, order: WebOrder, place: Place): Promise<void> {
+async function collect({ sql, input, caller }: Call, order: WebOrder, place: Place): Promise<void> {
   if (!input.signedByName)
     throw new Refusal('Please enter the name of the person collecting.', { code: 'INVALID' })
   if (order.state === 'completed') return
@@ -170,7 +170,8 @@ async function collect({ sql, input }: Call, order: WebOrder, place: Place): Pro
       )
     }
     demandRand(order)
-    await sellWebOrder(sql, order, place)
+    // Whoever hands goods out from a page of his own answers for it by name.
+    await sellWebOrder(sql, order, place, place.terminalId ? null : caller.userId)
   }
   await sql.query(
     `update woocommerce_orders set state = 'completed', completed_at = now(), signed_by_name = $2,

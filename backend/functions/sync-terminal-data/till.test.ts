@@ -456,6 +456,18 @@ describe('codes of the staff', () => {
     expect(await override(manager.waiterCode!)).toMatchObject({ ok: true })
   })
 
+  it('are not found by a waiter who tries at home', async () => {
+    const phone = await clientFor(backend, shop.tenant.people.waiter)
+    let looked = 0
+    for (let quarter = 0; quarter < 40; quarter++) {
+      for (let guess = 0; guess < 6; guess++) {
+        if ((await override('none', null as never, phone)).code === '1003') looked++
+      }
+      await rows(`update internal.failed_attempts set last_at = last_at - interval '15 minutes'`)
+    }
+    expect(looked).toBe(21)
+  })
+
   it('are not found by trying them between the own one', async () => {
     const { ask, tenant } = await openShop(backend)
     const enter = (code: string) => ask('lookup_waiter_by_code', { code })

@@ -6,12 +6,17 @@ import type { Place } from '../runtime/terminals'
 import { linesOf, type WebOrder, type WebOrderLine } from './webOrder'
 
 /** Nobody has rung it up, and it was paid in the web shop: the goods leave, so the books must have their sale. */
-export async function sellWebOrder(sql: Sql, order: WebOrder, place: Place): Promise<void> {
+export async function sellWebOrder(
+  sql: Sql,
+  order: WebOrder,
+  place: Place,
+  soldBy: string | null = null,
+): Promise<void> {
   const lines = await linesOf(sql, order)
   const saleId = await saveTab(sql, place, {
     id: order.id,
     fulfilment: order.fulfilment_type,
-    header: { customer_name: order.customer_name },
+    header: { customer_name: order.customer_name, user_id: soldBy },
     lines: lines.map(soldLine),
     // The kitchen had its slip, and the customer has his food.
     send: [],

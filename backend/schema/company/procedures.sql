@@ -81,19 +81,26 @@ $$;
 -- pad is closed it counts none, and returns for how many seconds more: 30 after the fifth wrong code, and twice as long
 -- after each further one, up to 15 minutes. Whoever stands before it must not be able to stop a shop. After a hundred in
 -- a day each one closes it for 15 minutes, which leaves a guesser some 200 a day and a manager never more than that wait.
+-- A waiter who tries at home on his own phone stops no shop, and nobody sees him: he has twenty a day.
 create function internal.try_code(_guesser text) returns integer
 language plpgsql set search_path = public as $$
 declare
   _longest constant interval := '15 minutes';
+  _is_alone constant boolean := exists (
+    select from user_roles
+    where user_id = case when _guesser ~ '^[0-9a-f-]{36}$' then _guesser::uuid end and role not in ('super_admin', 'global_admin')
+      and not access.reaches(role, 'manager'));
   _is_suspect boolean;
   _wait interval;
 begin
   perform pg_advisory_xact_lock(hashtextextended('code ' || _guesser, 0));
   _is_suspect := exists (
     select from internal.failed_attempts
-    where key = 'codes today ' || _guesser and failures > 100 and last_at > clock_timestamp() - interval '1 day');
+    where key = 'codes today ' || _guesser and failures > case when _is_alone then 20 else 100 end
+      and last_at > clock_timestamp() - interval '1 day');
   select max(opens_at) - clock_timestamp() into _wait from (
     select last_at + case
+        when _is_suspect and _is_alone then interval '1 day'
         when _is_suspect then _longest
         else least(_longest, interval '30 seconds' * 2 ^ least(failures - 5, 5))
       end as opens_at

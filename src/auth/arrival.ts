@@ -32,6 +32,9 @@ export function arrivingClient(): typeof backendClient {
   return client
 }
 
+/** The client renews a token a minute and a half before its end. */
+const CLOCK_TOLERANCE_S = 60
+
 export const isArriving = (): boolean => sessionStorage.getItem(ARRIVAL_KEY) !== null
 
 /** The arriving person's way has ended here; the session itself may go on. */
@@ -111,13 +114,17 @@ export async function enterCode(code: string, isToBeTrusted: boolean): Promise<v
 export async function letIn(): Promise<User> {
   const session = await arrivingSession()
   markMfaVerified()
-  const { error } = await backendClient.auth.setSession(session)
+  const { data, error } = await backendClient.auth.setSession(session)
   if (isAuthRetryableFetchError(error)) throw new NoAnswerError()
   forgetArrival()
   if (error) {
     clearMfaVerified()
     throw new ArrivalExpiredError()
   }
+  // Here the client reads from the token when it ends, by the backend's clock. On a device whose own is slow that would be
+  // too late; a new token is reckoned by the device's.
+  const lateBy = (data.session?.expires_at ?? 0) - (session.expires_at ?? 0)
+  if (lateBy > CLOCK_TOLERANCE_S) await backendClient.auth.refreshSession()
   return session.user
 }
 

@@ -25,21 +25,42 @@ const fetchWithLimit: typeof fetch = async (input, init) => {
   const signal = init?.signal ?? AbortSignal.timeout(LONGEST_REQUEST_MS)
   for (let attempt = 1; ; attempt++) {
     const response = await fetch(input, { ...init, signal })
-    if (response.status === 403) noteRefusal()
+    if (REFUSED.includes(response.status)) noteRefusal()
+    if (response.ok) return OPENS_SESSION.test(String(input)) ? endingByOwnClock(response) : response
     if (attempt === ATTEMPTS || !(await wasUndone(response))) return response
   }
 }
 
+/** A token that has run out is refused too, such as on a device whose clock was set back since it was renewed. */
+const REFUSED = [401, 403]
+
 /** Two requests may each wait for what the other holds. The database then undoes one of them whole. */
 const ATTEMPTS = 3
 
-async function wasUndone(response: Response): Promise<boolean> {
-  if (response.status !== 500) return false
-  const reply = await response
+const jsonIn = (response: Response) =>
+  response
     .clone()
     .json()
     .catch(() => null)
+
+async function wasUndone(response: Response): Promise<boolean> {
+  if (response.status !== 500) return false
+  const reply = await jsonIn(response)
   return /^40/.test(reply?.code)
+}
+
+const OPENS_SESSION = /\/auth\/v1\/(token|verify|signup)\b/
+
+/**
+ * The backend says by its own clock when a session ends, and the client holds that against the device's: one that is an
+ * hour fast would renew each new token at once, and for ever, and a slow one would renew none in time. Without that time
+ * the client reckons by the device's clock alone, from how long the token lasts.
+ */
+async function endingByOwnClock(response: Response): Promise<Response> {
+  const session = await jsonIn(response)
+  if (!session?.expires_at) return response
+  const { expires_at: _, ...rest } = session
+  return Response.json(rest, response)
 }
 
 /** The one connection to the backend: tables, procedures, server functions, channels, files and sign-in. */

@@ -52,7 +52,7 @@ export async function redrawUntil(closing: number, { clock, backend, shop, rando
         return [id, { ...place, capacity: 2 + random.upTo(6) }] as const
       })
       const fixtures = await tab.fixturesQuery(floor.id).queryFn()
-      const changedFixtures = [...fixtures.slice(-3), tab.newFixture('new', 'plant')]
+      const changedFixtures = [...fixtures.slice(-3), tab.newFixture(crypto.randomUUID(), 'plant')]
       const layout = { branchId, floorId: floor.id, tables: shown, fixtures, changedFixtures }
       await tab.saveFloorLayout({ ...layout, changes: new Map(changes) })
     },

@@ -10,6 +10,8 @@ export default serverFunction({
     customer_id: z.uuid(),
     customer_level: z.boolean(),
     branch_ids: z.array(z.uuid()).max(5000),
+    /** Where he worked when the page was read, null for everywhere. Pages of an earlier release don't say it. */
+    seen: z.array(z.uuid().nullable()).max(5000).nullish(),
   }),
   async run(call) {
     const { sql, input } = call
@@ -31,6 +33,14 @@ export default serverFunction({
       [userId, tenantId],
     )
     const before = rows.map(({ branchId }) => branchId)
+    // Where somebody works is decided as a whole: two halves may open more than either of them meant.
+    const seen = new Set(input.seen ?? before)
+    if (seen.size !== before.length || before.some((place) => !seen.has(place))) {
+      throw new Refusal(
+        'Somebody else has changed where this person works. It shows now, with your changes: check them, then save again.',
+        { code: 'TL004' },
+      )
+    }
     const changed = [
       ...places.filter((place) => !before.includes(place)),
       ...before.filter((place) => !places.includes(place)),

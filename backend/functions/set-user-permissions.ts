@@ -3,6 +3,8 @@ import { changeOfGrants } from './people/grants'
 import { administeredPerson, type Grant, mustMayGive } from './people/reach'
 import { Refusal, serverFunction } from './runtime/define'
 
+const permissionKey = z.string().regex(/^[a-z0-9_]{1,60}$/)
+
 /** Replaces what somebody may do, at one branch or at all of the company's. */
 export default serverFunction({
   access: 'signed-in',
@@ -12,7 +14,12 @@ export default serverFunction({
     customer_id: z.uuid().nullish(),
     branch_id: z.uuid().nullish(),
     /** Also keys that the catalogue no longer has: who holds one keeps it. */
-    permissions: z.array(z.string().regex(/^[a-z0-9_]{1,60}$/)).max(500),
+    permissions: z.array(permissionKey).max(500),
+    /**
+     * Which of all rights somebody has changed on the page; the others stay as they are by now. Pages of an earlier release
+     * don't say it, and send what they read with the change.
+     */
+    changed: z.array(permissionKey).max(1000).nullish(),
     apply_to_all_branches: z.boolean(),
   }),
   async run(call) {
@@ -34,10 +41,12 @@ export default serverFunction({
       throw new Refusal('You may not give rights at this branch: it is of another company.')
     }
     const { rows: held } = await sql.query<Grant>(
-      'select permission, branch_id as "branchId" from user_permissions where user_id = $1 and customer_id = $2',
-      [userId, tenantId],
+      `select permission, branch_id as "branchId" from user_permissions
+       where user_id = $1 and customer_id = $2 and ($3::text[] is null or permission = any ($3))`,
+      [userId, tenantId, input.changed ?? null],
     )
-    const { added, removed } = changeOfGrants(held, input.permissions, branches, branchId)
+    const wanted = input.permissions.filter((permission) => input.changed?.includes(permission) ?? true)
+    const { added, removed } = changeOfGrants(held, wanted, branches, branchId)
     await mustMayGive(call, tenantId, [...added, ...removed])
     await sql.query(
       `delete from user_permissions p

@@ -460,6 +460,7 @@ export type Database = {
         is_enabled: boolean
         prep_time_minutes: number
         slot_interval_minutes: number
+        updated_at: string
       }, 'branch_id', never, [
         Link<'branch_online_order_settings_branch_id_fkey', ['branch_id'], 'branches', ['id'], true>,
       ]>
@@ -6770,6 +6771,7 @@ export type Database = {
       cash_flow_statement: { Args: { _book_id: string; _from: string; _to: string }; Returns: Json }
       change_branch_modifiers: { Args: { _modifier_group_id: string; _items: Json; _groups: Json }; Returns: undefined }
       change_listings: { Args: { _product_id: string; _changes: Json }; Returns: number }
+      change_seen_row: { Args: { _table: string; _id: string; _seen: Json; _changes: Json }; Returns: Json }
       change_unit_status: { Args: { p_unit_id: string; p_seen: string; p_status: string; p_client_id: string; p_note: string }; Returns: undefined }
       check_firearms_register: { Args: { _branch_id: string; _register_type: string }; Returns: Json }
       check_import: { Args: { _entity_type: string; _customer_id: string; _rows: Json; _branch_id?: string | null }; Returns: Json }

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { type Backend, clientFor, newTenant, startTestBackend, type Tenant } from '../../backend/testing'
 import { onRefusal } from './refusals'
-import { deleteRow, insertWithLines, saveRow, updateExpected } from './writes'
+import { deleteRow, insertWithLines, readRow, saveRow, type TableName, updateExpected } from './writes'
 
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
 vi.mock('./backendClient', () => core)
@@ -56,6 +56,55 @@ it('knows again what a form has saved, and tells it from what somebody else has 
   await expect(change(20, 30)).rejects.toThrow(/Somebody else/)
   await signIn('cashier')
   await expect(change(25, 30)).rejects.toThrow(/you may not/)
+})
+
+it('never writes a list, an object or a long text over what somebody else has saved since it was read', async () => {
+  const own = await newTenant(backend)
+  core.backendClient = await clientFor(backend, own.people.customer_admin)
+  const ofTenant = { tenant_id: own.id, name: 'Cashier' }
+  const text = (words: string) => `${words} `.repeat(30).trim()
+  const cases: [TableName, object, string, [unknown, unknown, unknown]][] = [
+    [
+      'permission_templates',
+      ofTenant,
+      'permissions',
+      [['sell', 'void'], ['sell'], ['sell', 'void', 'refund']],
+    ],
+    [
+      'permission_templates',
+      ofTenant,
+      'description',
+      [text('Sells.'), text('Sells, no voids.'), text('Pays.')],
+    ],
+    [
+      'terminal_settings',
+      { terminal_id: own.terminalId },
+      'settings',
+      [
+        { scan: false, copies: 1 },
+        { copies: 1, scan: true },
+        { scan: false, copies: 2 },
+      ],
+    ],
+  ]
+  for (const [table, row, column, [read, first, second]] of cases) {
+    const id = crypto.randomUUID()
+    const save = saveRow(table)
+    await save({ id, isNew: true, changes: { ...row, [column]: read }, seen: {} })
+    const change = (seen: unknown, value: unknown) =>
+      save({ id, isNew: false, changes: { [column]: value }, seen: { [column]: seen } })
+    await change(read, first)
+    await expect(change(read, second), column).rejects.toThrow(/Somebody else/)
+    expect(await readRow(table, id)).toMatchObject({ [column]: first })
+    expect(await change(first, second)).toMatchObject({ [column]: second })
+
+    // A backend of an earlier release can't compare them.
+    const client = core.backendClient as { rpc: unknown }
+    const { rpc } = client
+    client.rpc = async () => ({ data: null, error: { code: 'PGRST202' } })
+    expect(await change(second, first)).toMatchObject({ [column]: first })
+    client.rpc = rpc
+  }
 })
 
 it('writes a document whole or not at all, once, and leaves alone what somebody has gone on with', async () => {

@@ -1,3 +1,4 @@
+import { stableStringify } from '@/shared/stableJson'
 import { backendClient } from './backendClient'
 import type { Database, Json } from './database.types'
 import { IDS_PER_REQUEST } from './readPages'
@@ -140,35 +141,71 @@ export function saveRow<Table extends TableName>(table: Table, fixed: Partial<In
 const DUPLICATE = '23505'
 
 const holdsAll = (row: object, values: object) =>
-  Object.entries(values).every(([column, value]) => (row as Record<string, unknown>)[column] === value)
+  Object.entries(values).every(
+    ([column, value]) => stableStringify((row as Record<string, unknown>)[column]) === stableStringify(value),
+  )
 
 /** What is compared stands in the address, of which servers take some 8 kB for all fields together. */
 const LONGEST_COMPARED = 200
 
 /** Lists and objects have no form that a filter could compare. */
-const isComparable = (value: unknown) => typeof value !== 'object' && String(value).length <= LONGEST_COMPARED
+const isComparable = (value: unknown) =>
+  value === null || (typeof value !== 'object' && String(value).length <= LONGEST_COMPARED)
 
-async function changeSeenRow<Table extends TableName>(
+/** A backend of an earlier release doesn't have it yet. */
+const UNKNOWN_PROCEDURE = 'PGRST202'
+
+/** Changes a row only while it holds what the user saw in the changed fields, whatever they hold. */
+async function updateSeen<Table extends TableName>(
   table: Table,
   id: string,
   seen: object,
   changes: object,
 ): Promise<Row<Table>> {
-  const compared = Object.entries(seen).filter(([, value]) => value === null || isComparable(value))
+  const compared = Object.fromEntries(Object.entries(seen).filter(([, value]) => isComparable(value)))
+  const update = () => updateExpected(table, id, compared as Partial<Row<Table>>, changes as Update<Table>)
+  if (Object.keys(compared).length === Object.keys(seen).length) return update()
+  const { data, error } = await backendClient.rpc('change_seen_row', {
+    _table: table,
+    _id: id,
+    _seen: seen as Json,
+    _changes: changes as Json,
+  })
+  if (error?.code === UNKNOWN_PROCEDURE) return update()
+  if (error) throw error
+  return reachedRow(data ? [data as unknown as Row<Table>] : [])
+}
+
+/** What a page has read and changed, against what the row holds by now: whoever was first is never overwritten unseen. */
+export async function changeSeenRow<Table extends TableName>(
+  table: Table,
+  id: string,
+  seen: object,
+  changes: object,
+): Promise<Row<Table>> {
   try {
-    return await updateExpected(
-      table,
-      id,
-      Object.fromEntries(compared) as Partial<Row<Table>>,
-      changes as Update<Table>,
-    )
+    return await updateSeen(table, id, seen, changes)
   } catch (error) {
     if (!(error instanceof RowChangedError)) throw error
     const row = await readRow(table, id)
     if (row && holdsAll(row, changes)) return row
-    const wasChanged = row && !holdsAll(row, Object.fromEntries(compared))
+    const wasChanged = row && !holdsAll(row, seen)
     throw new RowChangedError(wasChanged ? CHANGED_UNDER_FORM : OUT_OF_REACH)
   }
+}
+
+/**
+ * Makes the one row that a place has of a table, such as its settings. Where another page was first, its user has to see
+ * that one before it is changed.
+ */
+export async function insertOnlyRow<Table extends TableName>(
+  table: Table,
+  row: Insert<Table>,
+): Promise<Row<Table>> {
+  const { data, error } = await anyTable(table).insert(row).select().single()
+  if (error?.code === DUPLICATE) throw new RowChangedError(CHANGED_UNDER_FORM)
+  if (error) throw error
+  return data
 }
 
 export const CHANGED_UNDER_FORM =

@@ -232,6 +232,55 @@ describe('whoever may manage users at one branch', () => {
   })
 })
 
+describe('two administrators with the same old page', () => {
+  const id = () => tenant.people.cashier.id
+
+  it('give and take only the rights that each of them has changed', async () => {
+    const save = (permissions: string[], changed?: string[]) =>
+      call(owner, 'set-user-permissions', {
+        ...{ user_id: id(), customer_id: tenant.id, apply_to_all_branches: true },
+        ...{ permissions, changed },
+      })
+    const held = async () =>
+      (
+        await rows<{ permission: string }>(
+          'select permission from user_permissions where user_id = $1 order by permission',
+          id(),
+        )
+      ).map(({ permission }) => permission)
+    await save(['save_open_invoice', 'void_transactions'])
+    await save(['void_transactions'], ['save_open_invoice'])
+    await save(['save_open_invoice', 'void_transactions', 'sell_gift_cards'], ['sell_gift_cards'])
+    expect(await held()).toEqual(['sell_gift_cards', 'void_transactions'])
+    // A page of an earlier release knows only the whole list.
+    await save(['void_transactions'])
+    expect(await held()).toEqual(['void_transactions'])
+  })
+
+  it('open no store again that one of them has closed to somebody', async () => {
+    const [pretoria, durban] = await Promise.all(
+      ['Pretoria', 'Durban'].map(async (name) => {
+        const made = await rows<{ id: string }>(
+          'insert into branches (customer_id, name, code) values ($1, $2, $2) returning id',
+          tenant.id,
+          name,
+        )
+        return made[0]!.id
+      }),
+    )
+    const save = (branch_ids: (string | undefined)[], seen?: (string | undefined)[]) =>
+      refusal(owner, 'set-user-branch-access', {
+        ...{ user_id: id(), customer_id: tenant.id, customer_level: false },
+        ...{ branch_ids, seen },
+      })
+    const home = tenant.branchId
+    expect(await save([pretoria], [home])).toBeUndefined()
+    expect(await save([home, durban], [home])).toContain('Somebody else has changed where')
+    expect(await save([pretoria, durban], [pretoria])).toBeUndefined()
+    expect(await save([home])).toBeUndefined()
+  })
+})
+
 describe('somebody who is dismissed', () => {
   it('leaves his name on old sales and on those that still wait, and nothing else', async () => {
     const shop = await openShop(backend)

@@ -156,6 +156,13 @@ begin
   end if;
   -- Two who save at once follow each other.
   perform from branches where id = p_branch_id for no key update;
+  -- A page sends all that it shows. One of an earlier release doesn't say when that was stored.
+  if p_settings ? 'read_at' and (p_settings ->> 'read_at')::timestamptz is distinct from (
+    select updated_at from branch_online_order_settings where branch_id = p_branch_id)
+  then
+    raise exception 'Somebody else has changed this meanwhile. Your changes are still here: check them, then save again.'
+      using errcode = 'TL004';
+  end if;
 
   _settings := jsonb_populate_record(null::branch_online_order_settings, p_settings);
   insert into branch_online_order_settings (

@@ -17,7 +17,8 @@ create table branch_online_order_settings (
   cutoff_minutes integer not null default 15 check (cutoff_minutes >= 0),
   slot_interval_minutes integer not null default 15 check (slot_interval_minutes between 5 and 120),
   default_max_orders_per_slot integer not null default 5 check (default_max_orders_per_slot between 1 and 100),
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  updated_at timestamptz not null default now()
 );
 
 create table branch_collection_time_slots (

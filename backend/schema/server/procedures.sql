@@ -32,6 +32,25 @@ begin
 end $$;
 revoke execute on function insert_with_lines(text, jsonb, text, jsonb) from public, anon;
 
+-- Changes a row by the caller's own rights, and only while the columns of `_seen` hold what he saw there: lists, objects and long
+-- texts have no place in the address of a request. Null where it has changed since, or where he may not change it.
+create function change_seen_row(_table text, _id uuid, _seen jsonb, _changes jsonb) returns jsonb
+language plpgsql set search_path = public, pg_temp as $$
+declare
+  _changed jsonb;
+begin
+  execute format(
+    'update %1$I as stored set (%2$s) = (select %2$s from jsonb_populate_record(null::%1$I, $1))
+     where id = $2 and not exists (
+       select from jsonb_object_keys($3) as field (key), jsonb_populate_record(null::%1$I, $3) as seen
+       where to_jsonb(seen) -> field.key is distinct from to_jsonb(stored) -> field.key)
+     returning to_jsonb(stored)',
+    _table, (select string_agg(quote_ident(name), ', ') from jsonb_object_keys(_changes) as name)
+  ) into _changed using _changes, _id, _seen;
+  return _changed;
+end $$;
+revoke execute on function change_seen_row from public, anon;
+
 -- What was sent a week ago is in somebody's inbox. Here stays that it was sent, and to whom: the rest holds first passwords,
 -- links that sign in, and whole invoices.
 create function internal.empty_sent_messages() returns integer

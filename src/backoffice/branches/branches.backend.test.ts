@@ -130,8 +130,11 @@ describe('online ordering', () => {
       blocks: [{ ...newBlock(), label: 'Lunch' }],
     }
     await saveOnlineOrdering(tenant.branchId, saved)
+    // Somebody else has had the page open since before that.
+    await expect(saveOnlineOrdering(tenant.branchId, fresh)).rejects.toMatchObject({ code: 'TL004' })
     expect(await readOnlineOrdering(tenant.branchId)).toEqual({
       ...saved,
+      storedAt: expect.any(String),
       days: saved.days.map((day) => ({ ...day, isSuggested: false })),
       blocks: [{ ...saved.blocks[0], id: expect.any(String) }],
     })

@@ -1,5 +1,4 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { useState } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { branchesOf } from '@/core/companyBranches'
 import { readAllPages } from '@/core/readPages'
@@ -9,6 +8,7 @@ import { Button } from '@/ui/Button'
 import { Checkbox } from '@/ui/Checkbox'
 import { Field } from '@/ui/Field'
 import { LoadError } from '@/ui/LoadError'
+import { useEdited } from '@/ui/record/useEdited'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
@@ -40,12 +40,12 @@ export function BranchAccess({ member, tenantId }: { member: Member; tenantId: s
   const client = useQueryClient()
   const assignments = useQuery(assignmentsOf(member.id, tenantId))
   const branches = useQuery(branchesOf(tenantId))
-  const [edited, setEdited] = useState<Access | null>(null)
   const held = (assignments.data ?? []).map(({ branch_id }) => branch_id)
-  const { everywhere, branchIds } = edited ?? {
+  const edited = useEdited<Access>({
     everywhere: held.includes(null),
     branchIds: held.filter((id) => id !== null),
-  }
+  })
+  const { everywhere, branchIds } = edited.value
 
   const saving = useSave(
     () =>
@@ -54,15 +54,16 @@ export function BranchAccess({ member, tenantId }: { member: Member; tenantId: s
         customer_id: tenantId,
         customer_level: everywhere,
         branch_ids: branchIds,
+        seen: held,
       }),
     {
       success: 'Branch access saved',
       failure: 'Failed to save branch access',
-      refresh: ['profiles'],
+      refresh: ['profiles', 'user_assignments'],
       async onSaved() {
         void tellTills({ tenantId })
         await client.invalidateQueries({ queryKey: ['user_assignments', member.id] })
-        setEdited(null)
+        edited.discard()
       },
     },
   )
@@ -71,7 +72,7 @@ export function BranchAccess({ member, tenantId }: { member: Member; tenantId: s
   const editor = {
     title: 'Branch Access',
     userName: nameOf(member),
-    isChanged: edited !== null,
+    isChanged: edited.isDirty,
     isSaving: saving.isPending,
     missing:
       !everywhere &&
@@ -79,7 +80,7 @@ export function BranchAccess({ member, tenantId }: { member: Member; tenantId: s
       'Select at least one branch. Whoever has left is removed with "Delete".',
     saveLabel: 'Save Access',
     onSave: () => saving.mutate(),
-    onDiscard: () => setEdited(null),
+    onDiscard: edited.discard,
   }
   if (!assignments.data || !branches.data) {
     return (
@@ -97,7 +98,7 @@ export function BranchAccess({ member, tenantId }: { member: Member; tenantId: s
     )
   }
 
-  const choose = (ids: string[]) => setEdited({ everywhere, branchIds: ids })
+  const choose = (ids: string[]) => edited.change((now) => ({ ...now, branchIds: ids }))
   const listed = branches.data
   return (
     <UserEditor {...editor}>
@@ -111,7 +112,7 @@ export function BranchAccess({ member, tenantId }: { member: Member; tenantId: s
             <Checkbox
               {...aria}
               checked={everywhere}
-              onCheckedChange={(isOn) => setEdited({ everywhere: isOn === true, branchIds })}
+              onCheckedChange={(isOn) => edited.change((now) => ({ ...now, everywhere: isOn === true }))}
             />
           )}
         </Field>

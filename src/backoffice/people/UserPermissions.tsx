@@ -7,6 +7,7 @@ import { backendClient } from '@/core/backendClient'
 import { branchesOf } from '@/core/companyBranches'
 import { readAllPages } from '@/core/readPages'
 import { callServerFunction } from '@/core/serverFunctions'
+import { layOver } from '@/shared/layOver'
 import { Field } from '@/ui/Field'
 import { Input } from '@/ui/Input'
 import { LoadError } from '@/ui/LoadError'
@@ -18,7 +19,7 @@ import { Switch } from '@/ui/Switch'
 import { notify } from '@/ui/toast'
 import { PermissionGroups } from './PermissionGroups'
 import { type Member, nameOf, templatesOf } from './people'
-import { type ShownGrants, shownGrants } from './shownGrants'
+import { changedRights, type ShownGrants, shownGrants } from './shownGrants'
 import { tellTills } from './tellTills'
 import { UserEditor } from './UserEditor'
 
@@ -42,6 +43,11 @@ function onlyBranch(grants: readonly { branch_id: string | null }[]): string | u
   return others.length === 0 ? (first ?? undefined) : undefined
 }
 
+interface Edited extends ShownGrants {
+  /** What was ticked when he began. */
+  before: string[]
+}
+
 interface UserPermissionsProps {
   member: Member
   tenantId: string
@@ -57,17 +63,24 @@ export function UserPermissions({ member, tenantId, branchId, worksEverywhere }:
   const branches = useQuery(branchesOf(tenantId))
   const templates = useQuery(templatesOf(tenantId))
   const [chosen, choose] = useState(branchId)
-  const [edited, setEdited] = useState<ShownGrants | null>(null)
+  const [edited, setEdited] = useState<Edited | null>(null)
   const [search, setSearch] = useState('')
 
   const active = (branches.data ?? []).filter(({ is_active }) => is_active)
+  const activeIds = active.map(({ id }) => id)
   function startAt(branch: string): ShownGrants {
-    const ids = active.map(({ id }) => id)
-    const start = shownGrants(grants.data ?? [], ids, branch || null)
+    const start = shownGrants(grants.data ?? [], activeIds, branch || null)
     return { ...start, forAll: start.forAll && worksEverywhere }
   }
   const at = chosen ?? onlyBranch(grants.data ?? []) ?? ''
-  const { forAll, permissions } = edited ?? startAt(at)
+  const stored = startAt(at)
+  const forAll = edited ? edited.forAll : stored.forAll
+  // What somebody else has given or taken meanwhile shows too, and isn't taken back.
+  const permissions = edited
+    ? layOver(edited.before, edited.permissions, stored.permissions)
+    : stored.permissions
+  const edit = (next: Partial<ShownGrants>) =>
+    setEdited({ forAll, permissions, ...next, before: stored.permissions })
   const isWithoutBranch = !forAll && !at
 
   const saving = useSave(
@@ -77,6 +90,11 @@ export function UserPermissions({ member, tenantId, branchId, worksEverywhere }:
         customer_id: tenantId,
         branch_id: forAll ? null : at || null,
         permissions,
+        changed: changedRights(
+          grants.data ?? [],
+          { branches: forAll ? activeIds : [at], forAll },
+          permissions,
+        ),
         apply_to_all_branches: forAll,
       }),
     {
@@ -125,14 +143,15 @@ export function UserPermissions({ member, tenantId, branchId, worksEverywhere }:
   function chooseBranch(id: string) {
     choose(id)
     // Where all branches have the same, what was ticked since is meant for this one.
-    const kept = startAt('').forAll ? permissions : startAt(id).permissions
-    setEdited({ forAll: false, permissions: kept })
+    const before = startAt(id).permissions
+    const kept = startAt('').forAll ? permissions : before
+    setEdited({ forAll: false, permissions: kept, before })
   }
 
   function applyTemplate(key: string) {
     const own = templates.data?.find(({ id }) => id === key)
     const template = own ?? ROLE_TEMPLATES[key as keyof typeof ROLE_TEMPLATES]
-    setEdited({ forAll, permissions: [...template.permissions] })
+    edit({ permissions: [...template.permissions] })
     notify.info(`Applied "${template.name}" template`)
   }
 
@@ -181,7 +200,7 @@ export function UserPermissions({ member, tenantId, branchId, worksEverywhere }:
               {...aria}
               checked={forAll}
               disabled={!worksEverywhere}
-              onCheckedChange={(isOn) => setEdited({ forAll: isOn, permissions })}
+              onCheckedChange={(isOn) => edit({ forAll: isOn })}
             />
           )}
         </Field>
@@ -212,7 +231,7 @@ export function UserPermissions({ member, tenantId, branchId, worksEverywhere }:
           startOpen
           search={search}
           permissions={permissions}
-          onChange={(permissions) => setEdited({ forAll, permissions })}
+          onChange={(permissions) => edit({ permissions })}
         />
       </fieldset>
     </UserEditor>

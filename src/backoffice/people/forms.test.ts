@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { z } from '@/shared/zod'
-import { shownGrants } from './shownGrants'
+import { changedRights, shownGrants } from './shownGrants'
 import { ALL_BRANCHES, createUserSchema, editUserSchema, inviteStaffSchema } from './userForms'
 
 const CREATED = {
@@ -124,5 +124,22 @@ it('begins with one list of rights only where all branches have the same', () =>
       forAll,
       permissions: shown.split(' ').filter(Boolean),
     })
+  }
+})
+
+it('changes only the rights that are not yet as they are wanted', () => {
+  const grants = ['sell', 'void@a', 'refund@closed'].map((grant) => ({
+    permission: grant.split('@')[0]!,
+    branch_id: grant.split('@')[1] ?? null,
+  }))
+  const cases: [branches: string, forAll: boolean, wanted: string, changed: string][] = [
+    ['a', false, 'sell void', ''],
+    ['a', false, 'sell', 'void'],
+    ['b', false, 'sell void', 'void'],
+    ['a b', true, 'sell void', 'void refund'],
+  ]
+  for (const [branches, forAll, wanted, changed] of cases) {
+    const at = { branches: branches.split(' '), forAll }
+    expect(changedRights(grants, at, wanted.split(' ')).join(' '), `${wanted} at ${branches}`).toBe(changed)
   }
 })

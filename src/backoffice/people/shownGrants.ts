@@ -10,6 +10,25 @@ export interface ShownGrants {
 }
 
 /**
+ * Which rights are not yet as `wanted` at these branches, or everywhere. Only these are changed: the others stay as somebody else
+ * may have set them since they were read.
+ */
+export function changedRights(
+  grants: Grant[],
+  { branches, forAll }: { branches: string[]; forAll: boolean },
+  wanted: readonly string[],
+): string[] {
+  const known = new Set([...wanted, ...grants.map(({ permission }) => permission)])
+  return [...known].filter((permission) => {
+    const own = grants.filter((grant) => grant.permission === permission)
+    const isHeldAt = (branch: string) => own.some(({ branch_id }) => (branch_id ?? branch) === branch)
+    if (wanted.includes(permission)) return !branches.every(isHeldAt)
+    // Also at a branch that is switched off.
+    return forAll || branches.some(isHeldAt)
+  })
+}
+
+/**
  * What an editor of somebody's rights begins with. One list for all branches would make the manager of one who sells at
  * another the manager of both, so it stands only where they agree; else it is the chosen branch's. Without one it is what
  * he may do everywhere, and a branch has to be chosen first.

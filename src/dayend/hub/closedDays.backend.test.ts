@@ -229,14 +229,18 @@ describe('what a manager does about it', () => {
 
   it('changes of a trading schedule only what he has touched', async () => {
     const { id, branchId } = tenant
+    const save = saveSchedule.bind(null, { branch_id: branchId, tenant_id: id })
     expect(await readSchedule(branchId)).toBeNull()
-    await saveSchedule(branchId, id, { closed_weekdays: [0, 6], notes: 'Winter' })
-    await saveSchedule(branchId, id, { closed_dates: ['2027-03-22'] })
+    await save(null)({ changes: { closed_weekdays: [0, 6], notes: 'Winter' }, seen: {} })
+    const read = await readSchedule(branchId)
+    const dates = { changes: { closed_dates: ['2027-03-22'] }, seen: { closed_dates: [] } }
+    await expect(save(null)(dates)).rejects.toThrow(/Somebody else/)
+    await save(read)(dates)
     expect(await readSchedule(branchId)).toMatchObject({
       ...{ closed_weekdays: [0, 6], closed_dates: ['2027-03-22'], closed_ranges: [], notes: 'Winter' },
       timezone: 'Africa/Johannesburg',
     })
     await signIn(tenant.people.cashier)
-    await expect(saveSchedule(branchId, id, { notes: null })).rejects.toThrow()
+    await expect(save(read)({ changes: { notes: null }, seen: { notes: 'Winter' } })).rejects.toThrow()
   })
 })

@@ -80,7 +80,7 @@ interface Branch {
 }
 
 interface ScheduleFormProps {
-  schedule: TradingSchedule | null
+  schedule: Awaited<ReturnType<typeof readSchedule>>
   branch: Branch
   branches: readonly Branch[]
   tenantId: string
@@ -93,7 +93,7 @@ function ScheduleForm({ schedule, branch, branches, tenantId, onChoose }: Schedu
     schema,
     // The branch stands for its schedule, which may not be there yet.
     record: { ...schedule, id: branch.id } as Parameters<typeof useRecordForm<typeof schema>>[0]['record'],
-    save: ({ changes }) => saveSchedule(branch.id, tenantId, changes),
+    save: saveSchedule({ branch_id: branch.id, tenant_id: tenantId }, schedule),
     success: 'Trading schedule saved',
     failure: 'Could not save trading schedule',
   })

@@ -1,6 +1,8 @@
 import { backendClient } from '@/core/backendClient'
-import type { Update } from '@/core/writes'
-import type { ClosedRange, TradingSchedule } from '../tradingSchedule'
+import { changeSeenRow, type Insert, insertOnlyRow } from '@/core/writes'
+import type { ClosedRange, TradingSchedule as Schedule } from '../tradingSchedule'
+
+type TradingSchedule = Schedule & { id: string }
 
 /** Null for a branch without one. A failure throws: an empty schedule in its place would be saved over it. */
 export async function readSchedule(branchId: string): Promise<TradingSchedule | null> {
@@ -13,23 +15,25 @@ export async function readSchedule(branchId: string): Promise<TradingSchedule | 
   return data as TradingSchedule | null
 }
 
-interface ScheduleChanges {
+interface ScheduleValues {
   closed_weekdays?: number[]
   closed_dates?: string[]
   closed_ranges?: ClosedRange[]
   notes?: string | null
 }
 
-/** Only what was changed is written, so that two people may work on one schedule. */
-export async function saveSchedule(branchId: string, tenantId: string, changes: ScheduleChanges) {
-  const { data } = await backendClient
-    .from('branch_trading_schedules')
-    .upsert(
-      { branch_id: branchId, tenant_id: tenantId, ...(changes as Update<'branch_trading_schedules'>) },
-      { onConflict: 'branch_id' },
-    )
-    .select()
-    .single()
-    .throwOnError()
-  return data
+interface ScheduleChange {
+  changes: ScheduleValues
+  seen: ScheduleValues
 }
+
+/** Only what was changed is written, and only over what its user saw: two people may work on one schedule. */
+export const saveSchedule =
+  (place: { branch_id: string; tenant_id: string }, read: TradingSchedule | null) =>
+  ({ changes, seen }: ScheduleChange) =>
+    read
+      ? changeSeenRow('branch_trading_schedules', read.id, seen, changes)
+      : insertOnlyRow('branch_trading_schedules', {
+          ...place,
+          ...(changes as Partial<Insert<'branch_trading_schedules'>>),
+        })

@@ -32,9 +32,11 @@ const tables = () => tablesQuery(tenant.branchId).queryFn()
 const fixtures = () => fixturesQuery(floorId).queryFn()
 const drawn = async () => (await fixtures()).map(({ fixture_type }) => fixture_type)
 
+const added = (type: string) => newFixture(crypto.randomUUID(), type)
+
 /** The page as it is now, with what was changed on it. */
-async function page(changes: Record<string, TableChange>, changedFixtures: readonly Fixture[] | null = null) {
-  const shown = await tables()
+async function page(changes: Record<string, TableChange>, drawnFixtures?: readonly Fixture[]) {
+  const [shown, stored] = [await tables(), await fixtures()]
   const byId = Object.entries(changes).map(
     ([number, change]) => [shown.find((table) => table.table_number === number)!.id, change] as const,
   )
@@ -42,15 +44,19 @@ async function page(changes: Record<string, TableChange>, changedFixtures: reado
     branchId: tenant.branchId,
     floorId,
     tables: shown.filter(({ floor_plan_id }) => floor_plan_id === floorId),
-    fixtures: await fixtures(),
+    fixtures: stored,
     changes: new Map(byId),
-    changedFixtures,
+    changedFixtures: drawnFixtures ?? stored,
   }
 }
 
 it('writes what was changed here, and leaves what others did to the same floor', async () => {
-  const layout = await page({ 5: { pos_x: 200, pos_y: 40 } }, [newFixture('new', 'bar')])
+  await saveFloorLayout(await page({}, [added('tree'), added('plant')]))
+  const [tree, plant] = await fixtures()
+  const moved = { ...tree!, pos_x: 20 }
+  const layout = await page({ 5: { pos_x: 200, pos_y: 40 } }, [moved, added('bar')])
   // The office next door, meanwhile.
+  await saveFloorLayout(await page({}, [tree!, plant!, added('sofa')]))
   await run(
     `update pos_tables set capacity = 8, pos_x = 20 where floor_plan_id = $1 and table_number = '6'`,
     floorId,
@@ -60,23 +66,27 @@ it('writes what was changed here, and leaves what others did to the same floor',
     { table_number: '5', pos_x: 200, pos_y: 40, capacity: 4 },
     { table_number: '6', pos_x: 20, capacity: 8 },
   ])
-  expect([saved.tables.length, await drawn()]).toEqual([2, ['bar']])
+  expect([saved.tables.length, (await drawn()).toSorted()]).toEqual([2, ['bar', 'sofa', 'tree']])
+  await saveFloorLayout(
+    await page(
+      {},
+      (await fixtures()).map((each) => (each.id === tree!.id ? { ...each, pos_x: 60 } : each)),
+    ),
+  )
+  await expect(saveFloorLayout({ ...layout, fixtures: [tree!], changedFixtures: [moved] })).rejects.toThrow(
+    /Somebody else/,
+  )
 })
 
 it('loses no fixture when a save fails half-way, and doubles none when it is tried again', async () => {
-  await saveFloorLayout(await page({}, [newFixture('new', 'bar')]))
-  const unknown = { ...newFixture('new', 'tree'), fixture_type: null as never }
+  await saveFloorLayout(await page({}, [added('bar')]))
+  const unknown = { ...added('tree'), fixture_type: null as never }
   await expect(saveFloorLayout(await page({}, [unknown]))).rejects.toThrow()
   expect(await drawn()).toEqual(['bar'])
 
-  const layout = await page({}, [newFixture('one', 'bar'), newFixture('two', 'tree')])
-  // What an attempt has written whose answer was lost.
-  await run(
-    `insert into floor_fixtures (branch_id, floor_plan_id, fixture_type) select $1, $2, unnest(array['bar', 'tree'])`,
-    tenant.branchId,
-    floorId,
-  )
-  await saveFloorLayout(layout)
+  const layout = await page({}, [added('bar'), added('tree')])
+  // The first answer was lost.
+  for (const _ of [1, 2]) await saveFloorLayout(layout)
   expect((await drawn()).toSorted()).toEqual(['bar', 'tree'])
   await saveFloorLayout(await page({}, []))
   expect(await drawn()).toEqual([])

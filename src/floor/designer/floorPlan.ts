@@ -1,6 +1,7 @@
 import { backendClient } from '@/core/backendClient'
-import { type Row, updateExpected } from '@/core/writes'
+import { changeSeenRow, type Row, reachedRow, updateExpected } from '@/core/writes'
 import { counted } from '@/shared/counted'
+import { isSame } from '@/ui/record/formValues'
 import type { PosTable } from '../tables/tables'
 import { type Fixture, NEW_TABLE_PLACE, type Placement } from './layout'
 
@@ -65,34 +66,45 @@ export interface Layout {
   tables: readonly PosTable[]
   changes: TableChanges
   fixtures: readonly Fixture[]
-  /** Null where nobody has changed them. */
-  changedFixtures: readonly Fixture[] | null
+  /** What the floor shall have in place of these. */
+  changedFixtures: readonly Fixture[]
 }
 
 /** As many requests as a browser sends to one server at once. */
 const AT_ONCE = 6
 
 /**
- * Writes what was changed and reads it back. A second try after a failure at any step ends with the same floor: nothing
- * is taken away before what comes in its place is there.
+ * Writes what was changed and reads it back. A second try after a failure at any step ends with the same floor, and what
+ * others have drawn there meanwhile stays.
  */
 export async function saveFloorLayout({ branchId, floorId, ...layout }: Layout) {
-  const changes = [...layout.changes]
-  for (let start = 0; start < changes.length; start += AT_ONCE) {
-    await Promise.all(
-      changes
-        .slice(start, start + AT_ONCE)
-        .map(([id, change]) => updateExpected('pos_tables', id, { floor_plan_id: floorId }, change)),
-    )
+  await forEach([...layout.changes], ([id, change]) =>
+    updateExpected('pos_tables', id, { floor_plan_id: floorId }, change),
+  )
+  const { added, moved, removed } = changeOfFixtures(layout.fixtures, layout.changedFixtures)
+  if (added.length > 0) {
+    const rows = added.map((fixture) => ({ ...fixture, branch_id: branchId, floor_plan_id: floorId }))
+    // An attempt whose answer was lost may have written them.
+    const { data } = await backendClient.from('floor_fixtures').upsert(rows).select('id').throwOnError()
+    reachedRow(data)
   }
-  if (layout.changedFixtures) await replaceFixtures(branchId, floorId, layout.changedFixtures)
+  await forEach(moved, ({ id, seen, place }) => changeSeenRow('floor_fixtures', id, seen, place))
+  if (removed.length > 0) {
+    const fixtures = backendClient.from('floor_fixtures').delete().in('id', removed)
+    await fixtures.select('id').throwOnError()
+  }
 
   const [{ data: tables }, fixtures] = await Promise.all([
     backendClient.from('pos_tables').select('*').eq('floor_plan_id', floorId).throwOnError(),
     readFixtures(floorId),
   ])
   expectCount('tables', layout.tables, tables)
-  expectCount('fixtures', layout.changedFixtures ?? layout.fixtures, fixtures)
+  const there = new Set(fixtures.map(({ id }) => id))
+  expectCount(
+    'new fixtures',
+    added,
+    added.filter(({ id }) => there.has(id)),
+  )
   const isElsewhere = tables.some((table) => {
     const { pos_x = table.pos_x, pos_y = table.pos_y } = layout.changes.get(table.id) ?? {}
     return table.pos_x !== pos_x || table.pos_y !== pos_y
@@ -101,29 +113,23 @@ export async function saveFloorLayout({ branchId, floorId, ...layout }: Layout) 
   return { tables, fixtures }
 }
 
-async function replaceFixtures(branchId: string, floorId: string, fixtures: readonly Fixture[]) {
-  let writtenAt = '-infinity'
-  if (fixtures.length > 0) {
-    const rows = fixtures.map(({ id: _, ...fixture }) => ({
-      ...fixture,
-      branch_id: branchId,
-      floor_plan_id: floorId,
-    }))
-    const { data } = await backendClient
-      .from('floor_fixtures')
-      .insert(rows)
-      .select('created_at')
-      .throwOnError()
-    writtenAt = data[0]!.created_at
+async function forEach<Entry>(entries: readonly Entry[], write: (entry: Entry) => Promise<unknown>) {
+  for (let start = 0; start < entries.length; start += AT_ONCE) {
+    await Promise.all(entries.slice(start, start + AT_ONCE).map(write))
   }
-  // All rows of one insert have one time, which is shorter to name than their ids.
-  await backendClient
-    .from('floor_fixtures')
-    .delete()
-    .eq('floor_plan_id', floorId)
-    .neq('created_at', writtenAt)
-    .select('id')
-    .throwOnError()
+}
+
+function changeOfFixtures(before: readonly Fixture[], after: readonly Fixture[]) {
+  const known = new Map(before.map((fixture) => [fixture.id, fixture]))
+  const kept = new Set(after.map(({ id }) => id))
+  return {
+    added: after.filter(({ id }) => !known.has(id)),
+    moved: after.flatMap(({ id, ...place }) => {
+      const { id: _, ...seen } = { id, ...place, ...known.get(id) }
+      return isSame(seen, place) ? [] : [{ id, seen, place }]
+    }),
+    removed: before.flatMap(({ id }) => (kept.has(id) ? [] : [id])),
+  }
 }
 
 function expectCount(what: string, expected: readonly unknown[], found: readonly unknown[]): void {

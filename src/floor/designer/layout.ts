@@ -52,7 +52,7 @@ export function resized(
 export const turned = (rotation: number): number => (rotation + 45) % 360
 
 export interface Fixture extends Placement {
-  /** Of its row, or made here for one that is still to be saved: each save writes them anew. */
+  /** Of its row, which has it from the page that drew it. */
   id: string
   fixture_type: string
 }

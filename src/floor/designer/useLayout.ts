@@ -1,12 +1,16 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import { newId } from '@/shared/ids'
+import { useEdited } from '@/ui/record/useEdited'
 import { useSave } from '@/ui/record/useSave'
 import { inOrder, type PosTable, tablesQuery } from '../tables/tables'
 import { fixturesQuery, saveFloorLayout, type TableChange, type TableChanges } from './floorPlan'
 import { type Fixture, newFixture, type Placement } from './layout'
 
 const NO_CHANGES: TableChanges = new Map()
+
+const byId = (fixtures: readonly Fixture[]): Record<string, Fixture> =>
+  Object.fromEntries(fixtures.map((fixture) => [fixture.id, fixture]))
 
 /**
  * A floor as it is being drawn. Only what was changed here is held: what others do meanwhile, such as a new table, shows
@@ -17,7 +21,7 @@ export function useLayout(branchId: string, floorId: string) {
   const allTables = useQuery(tablesQuery(branchId))
   const storedFixtures = useQuery(fixturesQuery(floorId))
   const [changes, setChanges] = useState(NO_CHANGES)
-  const [changedFixtures, setFixtures] = useState<readonly Fixture[] | null>(null)
+  const { isDirty: areFixturesChanged, ...drawn } = useEdited(byId(storedFixtures.data ?? []))
 
   const stored = useMemo(
     () => allTables.data?.filter(({ floor_plan_id }) => floor_plan_id === floorId),
@@ -32,8 +36,8 @@ export function useLayout(branchId: string, floorId: string) {
     () => new Map([...changes].filter(([id]) => stored?.some((table) => table.id === id))),
     [changes, stored],
   )
-  const fixtures = changedFixtures ?? storedFixtures.data
-  const isDirty = waiting.size > 0 || changedFixtures !== null
+  const fixtures = storedFixtures.data && Object.values(drawn.value)
+  const isDirty = waiting.size > 0 || areFixturesChanged
 
   const changeTable = (id: string, change: TableChange) =>
     setChanges((now) => {
@@ -41,12 +45,7 @@ export function useLayout(branchId: string, floorId: string) {
       return differs(before, change) ? new Map(now).set(id, { ...now.get(id), ...change }) : now
     })
   const changeFixture = (id: string, change: Partial<Placement>) =>
-    setFixtures((now) => {
-      const list = now ?? storedFixtures.data ?? []
-      const before = list.find((fixture) => fixture.id === id)
-      if (!before || !differs(before, change)) return now
-      return list.map((fixture) => (fixture === before ? { ...fixture, ...change } : fixture))
-    })
+    drawn.change((now) => (now[id] ? { ...now, [id]: { ...now[id], ...change } } : now))
 
   const saving = useSave(
     () =>
@@ -56,7 +55,7 @@ export function useLayout(branchId: string, floorId: string) {
         tables: stored ?? [],
         fixtures: storedFixtures.data ?? [],
         changes: waiting,
-        changedFixtures,
+        changedFixtures: fixtures ?? [],
       }),
     {
       success: 'Layout saved and verified',
@@ -68,7 +67,6 @@ export function useLayout(branchId: string, floorId: string) {
         client.setQueryData(fixturesQuery(floorId).queryKey, saved.fixtures)
         // What was moved while it saved still waits.
         setChanges((now) => new Map([...now].filter(([id, change]) => changes.get(id) !== change)))
-        setFixtures((now) => (now === changedFixtures ? null : now))
       },
       onFailed() {
         // Somebody else may have changed the floor: the next try counts with that.
@@ -87,20 +85,19 @@ export function useLayout(branchId: string, floorId: string) {
     readAgain: () => Promise.all([allTables.refetch(), storedFixtures.refetch()]),
     isDirty,
     isSaving: saving.isPending,
-    save: () => saving.mutate(),
+    save: async () => void ((await saving.attempt()) && drawn.settle()),
     discard() {
       setChanges(NO_CHANGES)
-      setFixtures(null)
+      drawn.discard()
     },
     changeTable,
     changeFixture,
     addFixture(type: string): string {
       const fixture = newFixture(newId(), type)
-      setFixtures((now) => [...(now ?? storedFixtures.data ?? []), fixture])
+      drawn.change((now) => ({ ...now, [fixture.id]: fixture }))
       return fixture.id
     },
-    removeFixture: (id: string) =>
-      setFixtures((now) => (now ?? storedFixtures.data ?? []).filter((fixture) => fixture.id !== id)),
+    removeFixture: (id: string) => drawn.change(({ [id]: _, ...others }) => others),
     /** Its tables stand in no section any more, also those that were to be put there. */
     leaveSection: (sectionId: string) =>
       setChanges(

@@ -42,6 +42,14 @@ it('writes what was changed, clears what was emptied, and leaves all else to oth
   ])
   expect((await read())[0]!.lead_days).toBe(1)
 
+  // Two have the same old page: one sets a maximum, the other what is ordered, and then a maximum too.
+  const page = await read()
+  const breadIs = (levels: object) => new Map([[bread!.id, levels]])
+  await saveLevels(place, page, breadIs({ max_level: 30 }))
+  await saveLevels(place, page, breadIs({ reorder_qty: 12 }))
+  expect((await read())[0]).toMatchObject({ name: 'Bread', max_level: 30, reorder_qty: 12 })
+  await expect(saveLevels(place, page, breadIs({ max_level: 20 }))).rejects.toThrow(/Bread: Somebody else/)
+
   core.backendClient = await clientFor(backend, tenant.people.branch_user)
   await expect(saveLevels(place, rows, new Map([[bread!.id, { min_level: 9 }]]))).rejects.toThrow()
 })

@@ -1,6 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
-import { type Row, reachedRow } from '@/core/writes'
+import { CHANGED_UNDER_FORM, type Row, RowChangedError, reachedRow } from '@/core/writes'
 
 export type LevelValues = Pick<
   Row<'reorder_levels'>,
@@ -68,27 +68,41 @@ export const reorderLevels = (branchId: string) => ({
 
 export type LevelChanges = ReadonlyMap<string, Partial<LevelValues>>
 
+/** As they are by now, with what was changed on the page; refuses what somebody else has changed since it was read. */
+function levelsToSave(
+  seen: ReorderLevel,
+  change: Partial<LevelValues>,
+  now: ReorderLevel = seen,
+): LevelValues {
+  const names = Object.keys(change) as (keyof LevelValues)[]
+  if (names.some((name) => ![seen[name], change[name] ?? 0].includes(now[name]))) {
+    throw new RowChangedError(`${seen.name}: ${CHANGED_UNDER_FORM}`)
+  }
+  const { min_level, max_level, reorder_qty, lead_days, auto_po } = { ...now, ...change }
+  return {
+    min_level: min_level ?? 0,
+    max_level: max_level ?? 0,
+    reorder_qty: reorder_qty ?? 0,
+    lead_days: lead_days || USUAL_LEAD_DAYS,
+    auto_po,
+  }
+}
+
 /** All changed levels at once, or none. What was not changed stays as others may have set it meanwhile. */
 export async function saveLevels(
   place: { tenantId: string; branchId: string },
   rows: readonly ReorderLevel[],
   changes: LevelChanges,
 ): Promise<void> {
+  const now = new Map((await reorderLevels(place.branchId).queryFn()).map((level) => [level.id, level]))
   const changed = rows
     .filter(({ id }) => changes.has(id))
-    .map(({ id, name: _name, stock: _stock, ...values }) => {
-      const row = { ...values, ...changes.get(id) }
-      return {
-        min_level: row.min_level ?? 0,
-        max_level: row.max_level ?? 0,
-        reorder_qty: row.reorder_qty ?? 0,
-        lead_days: row.lead_days || USUAL_LEAD_DAYS,
-        auto_po: row.auto_po,
-        tenant_id: place.tenantId,
-        branch_id: place.branchId,
-        product_id: id,
-      }
-    })
+    .map((row) => ({
+      ...levelsToSave(row, changes.get(row.id)!, now.get(row.id)),
+      tenant_id: place.tenantId,
+      branch_id: place.branchId,
+      product_id: row.id,
+    }))
   const { data } = await backendClient
     .from('reorder_levels')
     .upsert(changed, { onConflict: 'branch_id,product_id' })

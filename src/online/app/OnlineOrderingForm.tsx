@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus, X } from 'lucide-react'
-import { type RefObject, useEffect, useState } from 'react'
+import { type RefObject, useEffect } from 'react'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { Checkbox } from '@/ui/Checkbox'
@@ -8,7 +8,7 @@ import { Field } from '@/ui/Field'
 import { Input } from '@/ui/Input'
 import { LoadError } from '@/ui/LoadError'
 import { NumberField } from '@/ui/NumberField'
-import { isSame } from '@/ui/record/formValues'
+import { useEdited } from '@/ui/record/useEdited'
 import { askToDiscard, useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
@@ -46,12 +46,18 @@ export function OnlineOrderingForm(props: OnlineOrderingProps) {
   return <Skeleton className="h-80" />
 }
 
+/** Each day is changed by itself, whatever the others are like. */
+const byDay = ({ days, ...ordering }: Ordering) => ({ ...ordering, days: Object.fromEntries(days.entries()) })
+const inWeek = ({ days, ...ordering }: ReturnType<typeof byDay>): Ordering => ({
+  ...ordering,
+  days: Object.values(days),
+})
+
 function OrderingForm(props: OnlineOrderingProps & { stored: Ordering }) {
   const { stored, branchId, readOnly, onSaved, guard } = props
-  const [typed, setTyped] = useState<Ordering | null>(null)
-  const ordering = typed ?? stored
-  const change = (changes: Partial<Ordering>) => setTyped({ ...ordering, ...changes })
-  const isDirty = typed !== null && !isSame(typed, stored)
+  const { value, isDirty, ...edited } = useEdited(byDay(stored))
+  const ordering = inWeek(value)
+  const change = (changes: Partial<Ordering>) => edited.change((now) => byDay({ ...inWeek(now), ...changes }))
   useEffect(() => {
     if (!guard || !isDirty) return
     guard.current = askToDiscard
@@ -69,8 +75,7 @@ function OrderingForm(props: OnlineOrderingProps & { stored: Ordering }) {
   const isSuggested = ordering.days.every((day) => day.isSuggested)
 
   async function save() {
-    // What was typed meanwhile stays.
-    if (await saving.attempt(ordering)) setTyped((now) => (now === typed ? null : now))
+    if (await saving.attempt(ordering)) edited.settle()
   }
 
   return (

@@ -1,4 +1,5 @@
 import { backendClient } from '@/core/backendClient'
+import type { Json } from '@/core/database.types'
 import { newId } from '@/shared/ids'
 
 export const DAYS_OF_WEEK = [
@@ -34,6 +35,8 @@ export interface BlockedPeriod {
 }
 
 export interface OnlineOrdering {
+  /** When it was stored; null where nobody has yet. A backend of an earlier release doesn't say it. */
+  storedAt: string | null | undefined
   isEnabled: boolean
   prepMinutes: number | null
   cutoffMinutes: number | null
@@ -72,6 +75,7 @@ export async function readOnlineOrdering(branchId: string): Promise<OnlineOrderi
       .throwOnError(),
   ])
   return {
+    storedAt: settings ? settings.updated_at : null,
     isEnabled: settings?.is_enabled === true,
     prepMinutes: settings?.prep_time_minutes ?? 20,
     cutoffMinutes: settings?.cutoff_minutes ?? 15,
@@ -145,6 +149,7 @@ function faultsOfDay(day: OnlineDay, name: string): (string | false)[] {
   ]
 }
 
+/** Refused once somebody else has saved it since it was read. */
 export async function saveOnlineOrdering(branchId: string, ordering: OnlineOrdering): Promise<void> {
   await backendClient
     .rpc('save_branch_online_ordering', {
@@ -155,7 +160,8 @@ export async function saveOnlineOrdering(branchId: string, ordering: OnlineOrder
         cutoff_minutes: ordering.cutoffMinutes ?? 0,
         slot_interval_minutes: ordering.slotMinutes,
         default_max_orders_per_slot: ordering.ordersPerSlot,
-      },
+        read_at: ordering.storedAt,
+      } as Json,
       p_hours: ordering.days.map((day, day_of_week) => ({
         day_of_week,
         is_closed: day.isClosed,

@@ -83,5 +83,7 @@ export function toStored(value: unknown): unknown {
   return value === '' ? null : value
 }
 
+export const hasLines = (value: unknown): boolean => Array.isArray(value) && value.some(isLine)
+
 export const isSame = (one: unknown, other: unknown): boolean =>
   stableStringify(one) === stableStringify(other)

@@ -17,17 +17,34 @@ import { RecordForm } from './RecordForm'
 import { useOpenRecord } from './useOpenRecord'
 import { type RecordChange, useRecordForm } from './useRecordForm'
 
-type Product = { id: string; name: string; sku: string; note: string | null; price: number | null; lines: [] }
+type Product = {
+  id: string
+  name: string
+  sku: string
+  note: string | null
+  price: number | null
+  shops: string[]
+  lines: []
+}
 
 const schema = z.object({
   name: z.string().check(z.minLength(1, 'Enter a name')),
   sku: z.string(),
   note: z.union([z.literal(''), z.string().check(z.minLength(3))]),
   price: z.number('Enter a price'),
+  shops: z.array(z.string()),
   lines: z.array(z.object({ id: z.string(), what: z.string(), count: z.number('How many?') })),
 })
 
-const RUSKS: Product = { id: 'p1', name: 'Rusks', sku: 'BAK-1', note: null, price: 20, lines: [] }
+const RUSKS: Product = {
+  id: 'p1',
+  name: 'Rusks',
+  sku: 'BAK-1',
+  note: null,
+  price: 20,
+  shops: ['CPT', 'PTA'],
+  lines: [],
+}
 let stored: Product
 const save = vi.fn<(change: RecordChange) => Promise<unknown>>()
 
@@ -42,6 +59,15 @@ function Fields({ product }: { product: Product | null }) {
       ))}
       <FormField control={form.control} name="price" label="price">
         {(field) => <NumberField {...field} />}
+      </FormField>
+      <FormField control={form.control} name="shops" label="shops">
+        {({ value, onValueChange, ...field }) => (
+          <Input
+            {...field}
+            value={value.join(' ')}
+            onValueChange={(text) => onValueChange(text ? text.split(' ') : [])}
+          />
+        )}
       </FormField>
       <FormLines
         control={form.control}
@@ -153,15 +179,21 @@ it('shows a refusal at its field, and puts the first fault in focus', async () =
 it('keeps what was typed when somebody else changes the record, and compares with the new state', async () => {
   const { client } = await openProducts()
   await press('Open')
+  await type('shops', 'CPT PTA DBN')
   await type('price', '25')
-  stored = { ...RUSKS, name: 'Rusks 500 g', price: 22 }
+  stored = { ...RUSKS, name: 'Rusks 500 g', price: 22, shops: ['PTA'] }
   await client.invalidateQueries()
   await waitFor(() => expect(screen.getByLabelText('name')).toHaveValue('Rusks 500 g'))
   expect(screen.getByLabelText('price')).toHaveValue('25')
   expect(screen.getByLabelText('price')).toHaveAccessibleDescription('Somebody else has written: 22')
+  // What one has taken out of a list doesn't come back with what the other adds.
+  expect(screen.getByLabelText('shops')).toHaveValue('PTA DBN')
   await press('Save')
   await waitFor(() => expect(save).toHaveBeenCalled())
-  expect(save.mock.calls[0]![0]).toMatchObject({ changes: { price: 25 }, seen: { price: 22 } })
+  expect(save.mock.calls[0]![0]).toMatchObject({
+    changes: { price: 25, shops: ['PTA', 'DBN'] },
+    seen: { price: 22, shops: ['PTA'] },
+  })
 })
 
 it('asks before typed work goes, by Escape and by Back alike', async () => {

@@ -3,8 +3,17 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { type DefaultValues, type Path, type PathValue, useForm } from 'react-hook-form'
 import { isNoReply, refusedColumns, refusedValueText } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
+import { layOver } from '@/shared/layOver'
 import type { z } from '@/shared/zod'
-import { type FormValues, isSame, type ReadRecord, type RecordSchema, toForm, toStored } from './formValues'
+import {
+  type FormValues,
+  hasLines,
+  isSame,
+  type ReadRecord,
+  type RecordSchema,
+  toForm,
+  toStored,
+} from './formValues'
 import { useRecordFrame } from './frame'
 import { useLeaveGuard } from './useLeaveGuard'
 import { type SaveOptions, sayDone, useSave } from './useSave'
@@ -49,10 +58,12 @@ export interface RecordFormState {
 const ID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
 
 /** Of a choice only the id is known here, which says nothing to people. */
-const changedText = (value: unknown): string =>
-  ['string', 'number'].includes(typeof value) && value !== '' && !ID.test(String(value))
-    ? `Somebody else has written: ${value}`
-    : 'Somebody else has changed this'
+const changedText = (value: unknown, own: unknown): string =>
+  Array.isArray(own) && !hasLines(own)
+    ? 'Somebody else has changed this too. It shows both changes.'
+    : ['string', 'number'].includes(typeof value) && value !== '' && !ID.test(String(value))
+      ? `Somebody else has written: ${value}`
+      : 'Somebody else has changed this'
 
 /** A form over one record: what is sent, what is asked and what is said come out the same on every page. */
 export function useRecordForm<Schema extends RecordSchema, Result = unknown>({
@@ -87,11 +98,17 @@ export function useRecordForm<Schema extends RecordSchema, Result = unknown>({
     const fresh = toForm(schema, next)
     seen.current = next
     form.reset(fresh as Fields)
-    const kept = Object.keys(fresh).filter(
-      (name) => !isSame(typed[name], before[name]) && !isSame(typed[name], fresh[name]),
+    // What both have done to a list stands there together; a document's lines belong to each other.
+    const own = Object.fromEntries(
+      Object.keys(fresh).map((name) => {
+        const isDocument = [typed[name], fresh[name]].some(hasLines)
+        const isKept = isDocument && !isSame(typed[name], before[name])
+        return [name, isKept ? typed[name] : layOver(before[name], typed[name], fresh[name])]
+      }),
     )
+    const kept = Object.keys(fresh).filter((name) => !isSame(own[name], fresh[name]))
     for (const name of kept) {
-      form.setValue(name as Path<Fields>, typed[name] as PathValue<Fields, Path<Fields>>, {
+      form.setValue(name as Path<Fields>, own[name] as PathValue<Fields, Path<Fields>>, {
         shouldDirty: true,
       })
     }
@@ -104,7 +121,10 @@ export function useRecordForm<Schema extends RecordSchema, Result = unknown>({
     const fresh = toForm(schema, record)
     const kept = showNewer(record)
     for (const name of kept.filter((name) => !isSame(before[name], fresh[name]))) {
-      form.setError(name as Path<Fields>, { type: 'changed', message: changedText(fresh[name]) })
+      form.setError(name as Path<Fields>, {
+        type: 'changed',
+        message: changedText(fresh[name], form.getValues(name as Path<Fields>)),
+      })
     }
     return kept.length > 0
   }

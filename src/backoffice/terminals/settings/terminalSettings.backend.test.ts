@@ -30,13 +30,14 @@ it('has one record for a terminal, which only its administrators write', async (
   expect(first!.settings).toEqual(TERMINAL_SETTINGS_DEFAULTS)
 
   const scanOnly = withDefaults({ setup_options: { scan_only_mode: true } })
-  await saveTerminalSettings(terminalId, first!.settings)
+  await saveTerminalSettings(first!, scanOnly)
   // Somebody else has opened the editor before there was a record.
-  await saveTerminalSettings(terminalId, scanOnly)
-  expect((await readTerminalWithSettings(terminalId))!.settings).toEqual(scanOnly)
+  await expect(saveTerminalSettings(first!, first!.settings)).rejects.toThrow(/Somebody else/)
+  const second = await readTerminalWithSettings(terminalId)
+  expect(second!.settings).toEqual(scanOnly)
 
   core.backendClient = await clientFor(backend, people.branch_manager)
-  await expect(saveTerminalSettings(terminalId, first!.settings)).rejects.toThrow()
+  await expect(saveTerminalSettings(second!, first!.settings)).rejects.toThrow()
   expect((await readTerminalWithSettings(terminalId))!.settings).toEqual(scanOnly)
 })
 

@@ -1,14 +1,14 @@
 import { backendClient } from '@/core/backendClient'
 import type { Json } from '@/core/database.types'
 import { readAllPages } from '@/core/readPages'
-import { reachedRow } from '@/core/writes'
+import { changeSeenRow, insertOnlyRow, reachedRow } from '@/core/writes'
 import { type TerminalSettingsRecord, withDefaults } from './settingFields'
 
 export async function readTerminalWithSettings(id: string) {
   const { data } = await backendClient
     .from('terminals')
     .select(
-      `id, terminal_code, branch_id, kind, branches(customer_id), stored:terminal_settings(settings),
+      `id, terminal_code, branch_id, kind, branches(customer_id), stored:terminal_settings(id, settings),
        drawers:cash_register_sessions(opened_at, profiles(full_name))`,
     )
     .eq('id', id)
@@ -21,14 +21,13 @@ export async function readTerminalWithSettings(id: string) {
 
 export type TerminalWithSettings = NonNullable<Awaited<ReturnType<typeof readTerminalWithSettings>>>
 
-/** The terminal has one record, whoever was first to save it. */
-export async function saveTerminalSettings(id: string, settings: TerminalSettingsRecord): Promise<void> {
-  const { data } = await backendClient
-    .from('terminal_settings')
-    .upsert({ terminal_id: id, settings: settings as Json }, { onConflict: 'terminal_id' })
-    .select('id')
-    .throwOnError()
-  reachedRow(data)
+/** The terminal has one record, and it is one column: it is written only over what `terminal` was read with. */
+export async function saveTerminalSettings(
+  { id, stored }: Pick<TerminalWithSettings, 'id' | 'stored'>,
+  settings: TerminalSettingsRecord,
+): Promise<void> {
+  if (stored) await changeSeenRow('terminal_settings', stored.id, { settings: stored.settings }, { settings })
+  else await insertOnlyRow('terminal_settings', { terminal_id: id, settings: settings as Json })
 }
 
 export const readBranchSections = (branchId: string) =>

@@ -7,7 +7,10 @@ import { useSave } from '@/ui/record/useSave'
 import type { SettingValue, TerminalSettingsRecord } from './settingFields'
 import { saveTerminalSettings, type TerminalWithSettings } from './terminalSettingsRecord'
 
-/** The record is one column, so what is saved is all of it. `maySave` may think better of it. */
+/**
+ * The record is one column, so what is saved is all of it: as it is stored by now, with this page's edits. `maySave` may
+ * think better of it.
+ */
 export function useSettingsForm(
   terminal: TerminalWithSettings,
   maySave: (settings: TerminalSettingsRecord) => Promise<boolean>,
@@ -27,7 +30,7 @@ export function useSettingsForm(
   )
   const isDirty = changeCount > 0
   const { mayLeave } = useLeaveGuard(isDirty)
-  const saving = useSave((changed: TerminalSettingsRecord) => saveTerminalSettings(terminal.id, changed), {
+  const saving = useSave((changed: TerminalSettingsRecord) => saveTerminalSettings(terminal, changed), {
     success: 'Terminal settings saved',
     refresh: ['terminal-settings', 'terminals'],
     // One that doesn't hear it asks by itself within minutes, or when it is switched on.

@@ -1,8 +1,9 @@
 import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { day, money } from '@/shared/officeText'
+import { dateTime, day, money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
+import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { DateField } from '@/ui/DateField'
 import { FormField } from '@/ui/Form'
@@ -13,6 +14,7 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
+import { notify } from '@/ui/toast'
 import type { BookProps } from '../ledger/books'
 import { entryIdOf } from '../ledger/entries'
 import { useOpenEntry } from '../ledger/ledgerLinks'
@@ -23,6 +25,7 @@ import {
   creditorPaymentsOf,
   methodLabel,
   PAYMENT_METHODS,
+  samePayment,
   saveCreditorPayment,
 } from './creditors'
 
@@ -82,6 +85,20 @@ export function CreditorPayments({ bookId, tenantId, supplierId }: BookProps & {
   )
 }
 
+/** Each payment settles invoices and leaves the bank, in the books at least. */
+const isAnother = (
+  { supplier, author, created_at, reference }: NonNullable<Awaited<ReturnType<typeof samePayment>>>,
+  amount: string,
+) =>
+  confirm({
+    title: `Record another payment of ${amount} to ${supplier?.name ?? 'this supplier'}?`,
+    consequence: `${author?.full_name ?? 'Somebody'} has recorded one for the same day already, on ${dateTime(created_at)}${
+      reference ? ` with the reference “${reference}”` : ''
+    }. If it is the same, the supplier would be paid twice.`,
+    action: 'Record another one',
+    cancel: 'It is the same',
+  })
+
 function PaymentForm({ bookId, tenantId, supplierId }: BookProps & { supplierId?: string }) {
   const form = useRecordForm({
     schema: creditorPaymentSchema,
@@ -91,9 +108,20 @@ function PaymentForm({ bookId, tenantId, supplierId }: BookProps & { supplierId?
     failure: 'Error',
     refresh: ['creditor_payments', 'purchase_invoices', 'journal_entries', 'accounts'],
   })
-  const { control } = form
+  const { control, watch, submit } = form
+  async function ask() {
+    const typed = creditorPaymentSchema.safeParse(watch())
+    // The fields say what is missing.
+    if (!typed.success) return submit()
+    try {
+      const same = await samePayment(bookId, typed.data)
+      if (!same || (await isAnother(same, money(typed.data.amount)))) submit()
+    } catch (error) {
+      notify.error(error)
+    }
+  }
   return (
-    <RecordForm form={form} title="Record Payment to Supplier" saveLabel="Record Payment">
+    <RecordForm form={{ ...form, submit: ask }} title="Record Payment to Supplier" saveLabel="Record Payment">
       <FormField control={control} name="supplier_id" label="Supplier" required>
         {(field) => <CreditorSelect {...field} tenantId={tenantId} />}
       </FormField>

@@ -173,3 +173,17 @@ export const creditorPaymentSchema = z.object({
 })
 
 export const saveCreditorPayment = (bookId: string) => saveRow('creditor_payments', { book_id: bookId })
+
+type Paid = Pick<CreditorPayment, 'supplier_id' | 'amount' | 'payment_date'>
+
+/** One that looks the same: two people may have the same pile of papers. */
+export async function samePayment(bookId: string, { supplier_id, amount, payment_date }: Paid) {
+  const { data } = await backendClient
+    .from('creditor_payments')
+    .select('reference, created_at, supplier:fin_suppliers(name), author:profiles(full_name)')
+    .match({ book_id: bookId, supplier_id, amount, payment_date })
+    .order('created_at', { ascending: false })
+    .limit(1)
+    .throwOnError()
+  return data[0] ?? null
+}

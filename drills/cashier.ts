@@ -14,6 +14,8 @@ export interface Guest {
   paid: 'yes' | 'no' | 'perhaps'
   /** The till has said once that his order is safe in the list. */
   wasHeld: boolean
+  /** When the cashier pressed Pay, and when the till was free again. */
+  paidAt: [number, number] | null
   /** His goods stood only on a screen that the power took, and local storage is written down late. */
   mayBeForgotten: boolean
 }
@@ -28,6 +30,12 @@ const load = async () => ({
   ...(await loadTill()),
   ...(await import('@/pos/held/heldOrderActions')),
   ...(await import('@/pos/held/heldOrders')),
+  ...(await import('@/pos/cash-up/missedDays')),
+  ...(await import('@/pos/cash-up/shiftAtTill')),
+  ...(await import('@/pos/shift/openShift')),
+  ...(await import('@/pos/till/closedDay')),
+  ...(await import('@/terminal/cashup/dayUnderWay')),
+  ...(await import('@/terminal/sessions/offlineCashSessions')),
 })
 
 type Modules = Awaited<ReturnType<typeof load>>
@@ -42,6 +50,8 @@ export interface Workplace {
   bar: string
   guests: Guest[]
   waits: Wait[]
+  /** Why a till has sent its guests away. */
+  shut: string[]
 }
 
 const SECOND = 1000
@@ -49,7 +59,7 @@ const MINUTE = 60 * SECOND
 
 export type Cashier = ReturnType<typeof newCashier>
 
-export function newCashier({ clock, shop, device, place, random, bar, guests, waits }: Workplace) {
+export function newCashier({ clock, shop, device, place, random, bar, guests, waits, shut }: Workplace) {
   const { tenant, products } = shop
   let tab: Tab & Modules
   let till: Till
@@ -81,13 +91,43 @@ export function newCashier({ clock, shop, device, place, random, bar, guests, wa
       }
     })
 
+  /** As the till does when it opens: its shift goes on, or somebody puts in a float. */
+  const takeUpShift = () =>
+    atTill(async () => {
+      const { branchId, people } = tenant
+      const terminalId = place.session!.terminal_id!
+      if (!(await tab.shiftAtTill(till))) {
+        const tradingDate = await tab.dayUnderWay(branchId, terminalId)
+        const clientSessionId = tab.newCashSessionId()
+        const userId = people.cashier.id
+        await tab.openShift({ clientSessionId, branchId, terminalId, userId, float: 500, tradingDate })
+      }
+      const { id = null, openedAt = null, tradingDate = null } = (await tab.shiftAtTill(till)) ?? {}
+      till.change('shift', { cashSessionId: id, openedAt, tradingDate })
+    })
+
+  /** What stands in front of the till before it sells. */
+  const lookAtGate = () =>
+    atTill(async () => {
+      const closed = tab.closedDayOf(till)
+      const missed = await tab.findMissedDays(till)
+      const code = place.session!.terminal_code
+      if (closed) shut.push(`${code} was shut in the middle of the evening: ${closed.reason}`)
+      if (missed)
+        shut.push(`${code} asked for the day end of ${missed.missedDates} in the middle of the evening`)
+    })
+
   const onScreen = () => {
     const names = till.cart.readCart().lines.map(({ name }) => name)
     return guests.filter(({ marks }) => names.some((name) => marks.some((mark) => name.endsWith(mark))))
   }
 
   async function ringUp() {
-    const guest: Guest = { marks: [], total: 0, paid: 'no', wasHeld: false, mayBeForgotten: false }
+    await lookAtGate()
+    const guest: Guest = {
+      ...{ marks: [], total: 0, paid: 'no', paidAt: null },
+      ...{ wasHeld: false, mayBeForgotten: false },
+    }
     guests.push(guest)
     const name = guests.length
     for (let dish = 1 + random.upTo(3); dish > 0; dish--) {
@@ -115,6 +155,7 @@ export function newCashier({ clock, shop, device, place, random, bar, guests, wa
     const served = onScreen()
     if (served.length === 0) return
     for (const guest of served) guest.paid = 'perhaps'
+    const begun = clock.now()
     const isTaken = await atTill(() =>
       timed('selling', async () => {
         tab.openPayment(till)
@@ -124,7 +165,10 @@ export function newCashier({ clock, shop, device, place, random, bar, guests, wa
         )
       }),
     )
-    if (isTaken !== null) for (const guest of served) guest.paid = isTaken ? 'yes' : 'no'
+    for (const guest of served) {
+      if (isTaken !== null) guest.paid = isTaken ? 'yes' : 'no'
+      guest.paidAt = [begun, clock.now()]
+    }
   }
 
   async function hold() {
@@ -166,6 +210,7 @@ export function newCashier({ clock, shop, device, place, random, bar, guests, wa
     await clock.sleep(3 * SECOND + random.upTo(20 * SECOND))
     await clock.during(openTill())
     await signIn()
+    await takeUpShift()
   }
 
   async function serveUntil(closing: number) {
@@ -187,5 +232,5 @@ export function newCashier({ clock, shop, device, place, random, bar, guests, wa
     }
   }
 
-  return { openTill, serveUntil, pay, readList, leave: () => tab.kill() }
+  return { openTill, takeUpShift, serveUntil, pay, readList, leave: () => tab.kill() }
 }

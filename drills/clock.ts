@@ -93,7 +93,7 @@ async function idle() {
   for (let round = 0; round < QUIET_ROUNDS; round++) await new Promise((resolve) => afterOthers(resolve))
 }
 
-/** Five in the afternoon of the next Friday, by the shop's time: no drill trades past midnight. */
+/** Five in the afternoon of the next Friday, by the shop's time. */
 export function nextFriday(): number {
   const day = new realDate()
   day.setUTCDate(day.getUTCDate() + ((12 - day.getUTCDay()) % 7 || 7))

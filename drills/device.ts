@@ -338,7 +338,8 @@ function newStorage() {
   const changes: { at: number; key: string; before: string | undefined }[] = []
   const change = (key: string, value?: string) => {
     if (isDead()) return
-    changes.push({ at: DeviceDate.now(), key, before: stored.get(key) })
+    // Whoever cuts the power doesn't look at the clock of the device.
+    changes.push({ at: (sharedClock ?? RealDate).now(), key, before: stored.get(key) })
     if (value === undefined) stored.delete(key)
     else stored.set(key, value)
   }

@@ -7,6 +7,8 @@ import { hushApplication, isLong, MOST_MS, seedsToPlay } from './settings'
 
 const SEEDS = seedsToPlay(1, 28)
 const MINUTES = isLong ? 20 : 3
+/** Midnight comes in the middle of it. */
+const begins = () => nextFriday() + (7 * 60 - 1 - MINUTES / 2) * 60_000
 
 let backend: MortalBackend
 beforeAll(async () => {
@@ -16,9 +18,9 @@ beforeAll(async () => {
 afterAll(() => backend.close())
 
 it.each(SEEDS)(
-  'an evening at three tills loses and doubles nothing, and the kitchen hears of all (seed %i)',
+  'an evening past midnight at three tills loses and doubles nothing, and the kitchen hears of all (seed %i)',
   async (seed) => {
-    const evening = await playEvening(backend, new Clock(nextFriday()), seed, MINUTES)
+    const evening = await playEvening(backend, new Clock(begins()), seed, MINUTES)
     process.stdout.write(`Evening ${seed}: ${evening.guests.length} guests. ${longestWaits(evening)}\n`)
     expect(await faultsOf(backend.alive, evening)).toEqual([])
   },

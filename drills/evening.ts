@@ -11,8 +11,8 @@ import { openShop, type Shop } from './shop'
 import { disturbLine, disturbPrinter, killBackend } from './troubles'
 
 /*
- * A Friday evening at a branch: three tills that sell, hold and take back each other's orders, and print for a kitchen
- * and a bar, while everything around them fails.
+ * The end of a Friday evening at a branch that is closed on Saturdays: three tills that sell, hold and take back each other's
+ * orders past midnight, and print for a kitchen and a bar, while everything around them fails. The clocks of two are wrong.
  */
 
 vi.doMock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {} }))
@@ -33,9 +33,14 @@ export interface Evening {
   paper: string[]
   /** What each till shows as held in the end, by the marks in it. */
   lists: string[][][]
+  shut: string[]
 }
 
 const MINUTE = 60_000
+const HOUR = 60 * MINUTE
+const SATURDAY = 6
+/** By how much the clock of each till is ahead. */
+const CLOCKS = [0, -24 * HOUR, 2 * HOUR]
 
 export async function playEvening(
   backend: MortalBackend,
@@ -47,12 +52,17 @@ export async function playEvening(
   const another = () => randomFrom(random.upTo(2 ** 31))
   const shop = await openShop(backend.alive)
   notices.length = 0
-  const evening: Evening = { shop, guests: [], waits: [], notices, paper: [], lists: [] }
+  const evening: Evening = { shop, guests: [], waits: [], notices, paper: [], lists: [], shut: [] }
   const { printers, bar } = await installPrinters(backend.alive, shop)
+  await backend.alive.context.db.query(
+    'insert into branch_trading_schedules (branch_id, closed_weekdays) values ($1, $2)',
+    [shop.tenant.branchId, [SATURDAY]],
+  )
   const devices: Device[] = []
   const cashiers: Cashier[] = []
   for (const place of await installTerminals(backend.alive, shop)) {
     const device = await newDeviceFor(place.session, shop, backend.alive, clock)
+    device.clockOffsetMs = CLOCKS[devices.length]!
     devices.push(device)
     cashiers.push(newCashier({ ...evening, clock, device, place, bar, random: another() }))
   }
@@ -61,6 +71,7 @@ export async function playEvening(
     for (const { openTill } of cashiers) await clock.during(openTill())
     // They know their staff and printers by then, and have written it down.
     await clock.sleep(MINUTE)
+    for (const { takeUpShift } of cashiers) await takeUpShift()
     const closing = clock.now() + minutes * MINUTE
     const until = { clock, isOpen: () => clock.now() < closing }
     const troubles = [

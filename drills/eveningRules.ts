@@ -8,6 +8,8 @@ import type { Evening } from './evening'
  */
 
 interface SoldOrder {
+  /** Under which the sale is filed. */
+  day: string
   /** That of the books, and before it the one that the till gave it without a line: the guest knows no other. */
   numbers: string[]
   status: string
@@ -31,7 +33,7 @@ export async function faultsOf(backend: Backend, evening: Evening): Promise<stri
   const read = async <Row>(text: string) =>
     (await backend.context.db.query<Row>(text, [shop.tenant.branchId])).rows
   const sales = await read<SoldOrder>(
-    `select array_remove(array[substring(notes from 'Offline ref: ([^ |]+)'), order_number], null) as numbers,
+    `select trading_date::text as day, array_remove(array[substring(notes from 'Offline ref: ([^ |]+)'), order_number], null) as numbers,
        order_status as status, total_amount::float8 * 100 as total,
        (select coalesce(sum(amount), 0)::float8 * 100 from pos_payments where sale_id = sales.id) as paid,
        array(select name from sale_modifiers join sale_items on sale_items.id = sale_item_id
@@ -43,7 +45,13 @@ export async function faultsOf(backend: Backend, evening: Evening): Promise<stri
   )
   const salesOf = ({ marks }: Guest) =>
     sales.filter((sale) => marks.some((mark) => sale.marks.includes(mark)))
+  const shifts = await read<{ day: string }>(
+    'select trading_date::text as day from cash_register_sessions where branch_id = $1',
+  )
   return [
+    ...new Set(evening.shut),
+    ...shifts.flatMap(({ day }) => (isFriday(day) ? [] : [`The cash of a till is banked with ${day}`])),
+    ...guests.flatMap((guest) => salesOf(guest).flatMap((sale) => wrongDay(guest, sale))),
     ...guests.flatMap((guest) => wrongMoney(guest, salesOf(guest), evening)),
     ...guests.flatMap((guest) => wrongPlace(guest, salesOf(guest).length, evening.lists)),
     ...sameNumbers(sales),
@@ -51,6 +59,24 @@ export async function faultsOf(backend: Backend, evening: Evening): Promise<stri
     ...longest(evening).flatMap(tooLong),
   ]
 }
+
+const isFriday = (day: string) => new Date(day).getUTCDay() === 5
+
+/** Tills know the time of the backend to half a minute. */
+const CLOCK_TOLERANCE_MS = 35_000
+
+/** Whatever the clock of its till says, a sale belongs to the day on which it was paid. */
+function wrongDay({ marks, paidAt }: Guest, { day }: SoldOrder): string[] {
+  if (!paidAt) return []
+  const [first, last] = [paidAt[0] - CLOCK_TOLERANCE_MS, paidAt[1] + CLOCK_TOLERANCE_MS].map((at) =>
+    dayOf(at),
+  )
+  return first! <= day && day <= last!
+    ? []
+    : [`The order of ${marks} was paid on ${last}, and is filed under ${day}`]
+}
+
+const dayOf = (time: number) => new Date(time + 2 * 60 * 60_000).toISOString().slice(0, 10)
 
 const longest = ({ waits }: Evening): Wait[] =>
   waits
@@ -95,10 +121,13 @@ function wrongPlace({ marks, mayBeForgotten }: Guest, sold: number, lists: strin
   return [`The order of ${marks} is ${sold > 0 ? 'billed' : 'open'}, and the tills list it ${shown} times`]
 }
 
+/** With its day, for each day counts from one. */
+const counted = (number: string) => number.split('-').slice(-2).join('-')
+
 function sameNumbers(sales: SoldOrder[]): string[] {
-  const numbers = new Set(sales.flatMap(({ numbers }) => numbers.map(called)))
+  const numbers = new Set(sales.flatMap(({ numbers }) => numbers.map(counted)))
   return [...numbers].flatMap((number) => {
-    const same = sales.filter(({ numbers }) => numbers.map(called).includes(number))
+    const same = sales.filter(({ numbers }) => numbers.map(counted).includes(number))
     return same.length > 1 ? [`${same.length} guests are called by ${number}`] : []
   })
 }

@@ -1,4 +1,5 @@
 import { callServerFunction, type FunctionReply } from '@/core/serverFunctions'
+import { backendNow } from '@/shared/backendClock'
 import { roundCents } from '@/shared/money'
 import type { TradingDate } from '@/shared/tradingDay'
 import { mirrorClosureToCache } from '@/terminal/history/closureCache'
@@ -104,7 +105,7 @@ function closureOf({ id, branchId, tenantId, state, coveredDates, count, ...day 
     tenant_id: tenantId,
     trading_date: state.tradingDate,
     closed_by: day.closedBy,
-    closed_at: new Date().toISOString(),
+    closed_at: backendNow().toISOString(),
     opening_float: float,
     cash_expected: expected,
     cash_counted: counted,

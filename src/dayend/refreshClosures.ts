@@ -1,5 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { backendNow } from '@/shared/backendClock'
 import { sastDateString } from '@/shared/tradingDay'
 import { listCachedClosures, storeClosures } from '@/terminal/history/closureCache'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
@@ -7,7 +8,7 @@ import { isClosureCoveredByTombstone, refreshDayEndTombstones } from './dayEndTo
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
-const daysAgo = (days: number) => new Date(Date.now() - days * DAY_MS).toISOString()
+const daysAgo = (days: number) => new Date(backendNow().getTime() - days * DAY_MS).toISOString()
 
 /**
  * Learns anew which days of the branch are closed, and forgets those that were reopened or removed. Returns how many

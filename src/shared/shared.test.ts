@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { noteBackendTime } from './backendClock'
+import { clockTime, onShopClock } from './clockTime'
 import { parseCsv, toCsv } from './csv'
 import { formatMoney, roundCents } from './money'
 import { isE164Phone, localPhoneDigits, normalizePhoneE164 } from './phone'
@@ -35,6 +37,22 @@ describe('trading day', () => {
       ['2024-03-01', 'Today'],
       ['2024-02-29', 'Yesterday'],
       ['2024-02-28', '2 days ago'],
+    ])
+  })
+
+  it("is the backend's on a device whose clock is a day behind", () => {
+    noteBackendTime('2024-03-02T12:00:00Z', Date.now())
+    expect([sastDateString(), quickPickDays(1)[0]!.date]).toEqual(['2024-03-02', '2024-03-02'])
+    expect([isBackDated('2024-03-01'), isFutureTradingDay('2024-03-02')]).toEqual([true, false])
+    localStorage.clear()
+  })
+
+  it('is what the clock in the shop says, in whatever zone the device takes itself to be', () => {
+    const night = onShopClock('2024-02-29T22:20:00Z')
+    expect([night.getMonth() + 1, night.getDate(), clockTime('2024-02-29T22:20:00Z')]).toEqual([
+      3,
+      1,
+      '00:20',
     ])
   })
 

@@ -1,3 +1,5 @@
+import { backendNow } from './backendClock'
+
 /**
  * A trading date is the calendar date at UTC+2, written `YYYY-MM-DD`. The offset is fixed: South Africa has no
  * daylight saving, and a till whose clock is set to another zone must still file its sales under the right day.
@@ -17,8 +19,12 @@ export function sastClock(instant: Instant): string {
   return new Date(new Date(instant).getTime() + OFFSET_MS).toISOString()
 }
 
-/** The trading date of an instant, of now without one; throws for an instant that can't be read. */
-export const sastDateString = (instant: Instant = new Date()): TradingDate => sastClock(instant).slice(0, 10)
+/**
+ * The trading date of an instant, or of now without one: by the backend's clock, for a device whose own is a day behind files
+ * under the right day all the same. Throws for an instant that can't be read.
+ */
+export const sastDateString = (instant: Instant = backendNow()): TradingDate =>
+  sastClock(instant).slice(0, 10)
 
 /** The time of day of an instant, such as "15:00", on the trading date's own clock. */
 export const sastTimeString = (instant: Instant): string => sastClock(instant).slice(11, 16)

@@ -210,9 +210,24 @@ language sql stable set search_path = public as $$
   where branch_id = _branch_id and status <> 'reopened' and trading_date >= internal.day_of(now())
 $$;
 
+-- Whether a branch was closed on a day, as its schedule says, and nobody has opened it or a drawer for it. What was sold on such a
+-- day belongs to the evening before, and nobody owes a day end for it.
+create function internal.is_day_off(_branch_id uuid, _day date) returns boolean
+language sql stable set search_path = public as $$
+  select exists (
+    select from branch_trading_schedules as schedule
+    where schedule.branch_id = _branch_id and not internal.trades_on(schedule, _day)
+      and not exists (
+        select from trading_day_overrides as opened where opened.branch_id = _branch_id and opened.trading_date = _day)
+      and not exists (
+        select from cash_register_sessions as shift
+        where shift.branch_id = _branch_id and terminal_id is not null and internal.day_of_shift(shift) = _day
+          and opened_at between internal.start_of(_day) and internal.start_of(_day + 8)))
+$$;
+
 -- Files under a day what its day end counts beside the day's own sales: those rung after the close of the last closed
--- day, and those of missed days that are closed together with it. Repeated it moves nothing, and what was captured for a
--- past day carries that day for good.
+-- day, those of the nights that went on into days off since, and those of missed days that are closed together with it.
+-- Repeated it moves nothing, and what was captured for a past day carries that day for good.
 create function internal.file_sales(_branch_id uuid, _trading_date date, _covered date[] default null) returns integer
 language plpgsql set search_path = public as $$
 declare
@@ -224,6 +239,10 @@ begin
   order by trading_date desc limit 1;
   -- A later day that was closed first has them already.
   if _last.trading_date > _trading_date then _last := null; end if;
+  _covered := _covered || array(
+    select day::date
+    from generate_series(greatest(_last.trading_date + 1, _trading_date - 7), _trading_date - 1, interval '1 day') as day
+    where internal.is_day_off(_branch_id, day::date));
   update sales set trading_date = _trading_date
   where branch_id = _branch_id
     and trading_date = any (_covered || _last.trading_date)
@@ -301,7 +320,8 @@ begin
         'shifts', coalesce(shifts.number, 0),
         'closure', case when closed.id is not null then jsonb_build_object(
           'id', closed.id, 'trading_date', closed.trading_date, 'status', closed.status, 'closed_at', closed.closed_at)
-        end) order by date desc)
+        end,
+        'is_day_off', closed.id is null and sold.sales_count > 0 and internal.is_day_off(branch.id, date)) order by date desc)
       from (select day::date as date from generate_series(
         branch.today - _shown + 1, branch.today, interval '1 day') as day) as dates
       left join sold on sold.branch_id = branch.id and sold.trading_date = date

@@ -162,6 +162,7 @@ language sql stable set search_path = public as $$
           or exists (
             select from day_end_closures
             where branch_id = _branch_id and status <> 'reopened' and day.trading_date = any (covered_dates))
+          or internal.is_day_off(_branch_id, trading_date)
       end as closure_ok
     from days as day
   )

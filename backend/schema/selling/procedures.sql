@@ -851,11 +851,13 @@ begin
       'before', internal.sales_before(_branches, _from, _to, _days)));
 end $$;
 
--- Today at a branch: what its command centre shows, read at one moment.
+-- Today at a branch: what its command centre shows, read at one moment. While a night goes on, what it has sold since midnight
+-- is part of its day there, though the books have it under the next one.
 create function branch_figures(_branch_id uuid) returns jsonb
 language plpgsql stable security definer set search_path = public as $$
 declare
   _today constant date := internal.day_under_way(_branch_id);
+  _until constant date := least(_today + 1, internal.day_of(now()));
   _begins constant timestamptz := internal.start_of(_today);
 begin
   if not access.serves(_branch_id) then
@@ -863,15 +865,16 @@ begin
   end if;
   return jsonb_build_object(
     'trading_date', _today,
+    'until', _until,
     'sales', (
       select jsonb_build_object('total', coalesce(sum(total), 0), 'count', coalesce(sum(orders), 0))
-      from internal.sales_by_day(array[_branch_id], _today, _today)),
-    'before', internal.sales_before(array[_branch_id], _today, _today, 1),
+      from internal.sales_by_day(array[_branch_id], _today, _until)),
+    'before', internal.sales_before(array[_branch_id], _today, _until, 1),
     'refunds', (
       select jsonb_build_object('total', coalesce(sum(total_amount), 0), 'count', count(*))
       from refunds
       where branch_id = _branch_id and status in ('processed', 'approved')
-        and created_at >= _begins and created_at < _begins + interval '1 day'),
+        and created_at >= _begins and created_at < internal.start_of(_until + 1)),
     'cash_variance', (
       select coalesce(sum(abs(variance)), 0) from cash_register_sessions
       where branch_id = _branch_id and status <> 'open' and closed_at >= _begins),
@@ -890,12 +893,16 @@ begin
       select coalesce(jsonb_agg(to_jsonb(hours)), '[]')
       from (
         select
-          trading_date = _today as is_today,
-          extract(hour from created_at at time zone interval '2 hours')::integer as hour,
+          day = _today as is_today,
+          -- The hours of a night go on after 23.
+          floor(extract(epoch from created_at - internal.start_of(day)) / 3600)::integer as hour,
           sum(total_amount) as total, count(*) filter (where internal.sells(sale)) as count
-        from internal.counted_sales(array[_branch_id], _today - 1, _today) as sale
+        from (values (_today), (_today - 1)) as shown (day)
+        join internal.counted_sales(array[_branch_id], _today - 1, _until) as sale
+          on trading_date between day and day + (_until - _today)
         -- What was rung after the last close, or captured afterwards, has no hour in this day.
         where internal.day_of(created_at) = trading_date
+          and created_at < internal.start_of(day + 1) + interval '5 hours'
         group by 1, 2) as hours),
     'top_sellers', (
       select coalesce(jsonb_agg(to_jsonb(best)), '[]')
@@ -906,7 +913,7 @@ begin
             product_id, case when product_id is null then product_name end as own_name,
             sum(internal.quantity_sold(sale_items)) as quantity,
             sum(net_amount + vat_amount) as total, min(sale_items.created_at) as first_sold
-          from internal.counted_sales(array[_branch_id], _today, _today) as sale join sale_items on sale_id = sale.id
+          from internal.counted_sales(array[_branch_id], _today, _until) as sale join sale_items on sale_id = sale.id
           group by 1, 2) as lines
         left join products on products.id = product_id
         where quantity > 0

@@ -202,10 +202,34 @@ it("reads a branch's day at one moment", async () => {
   ])
 })
 
-it('names the earlier of two busy hours, and none before the shops open', () => {
+it("goes on with the evening's figures after midnight, hour by hour", async () => {
+  const tomorrow = addDays(today, 1)
+  vi.useFakeTimers({ toFake: ['Date'] })
+  vi.setSystemTime(`${tomorrow}T00:30:00+02:00`)
+  await signIn(company.people.customer_admin)
+  await sql(
+    `insert into cash_register_sessions (branch_id, terminal_id, user_id, status, opened_at, trading_date)
+     values ($1, $2, $3, 'open', $4, $5)`,
+    ...[company.branchId, company.terminalId, company.people.cashier.id, `${today}T17:00:00+02:00`, today],
+  )
+  await sell(84, { at: `${today}T20:15:00+02:00` })
+  for (const amount of [20, 22]) await sell(amount, { at: `${tomorrow}T00:10:00+02:00` })
+  await sell(30, { at: `${today}T00:20:00+02:00` })
+  const figures = await readBranchFigures(company.branchId)
+  expect(figures).toMatchObject({ trading_date: today, until: tomorrow, sales: { total: 156, count: 4 } })
+  expect(hoursOf(figures).filter(({ now, before }) => now || before)).toEqual([
+    { label: '20h', now: 84, orders: 1, before: 0 },
+    { label: '0h', now: 42, orders: 2, before: 30 },
+  ])
+  expect(peakHour(figures)).toBe('0h')
+  vi.useRealTimers()
+})
+
+it('names the earlier of two busy hours, by night too', () => {
   const hour = (hour: number, count: number) => ({ is_today: true, hour, count, total: count * 10 })
-  const hours = [hour(5, 9), hour(14, 3), hour(11, 3), { ...hour(12, 8), is_today: false }]
+  const hours = [hour(1, 2), hour(14, 3), hour(11, 3), { ...hour(12, 8), is_today: false }]
   expect(peakHour({ hours })).toBe('11h')
   expect(peakHour({ hours: [] })).toBe('—')
   expect(hoursOf({ hours }).find(({ label }) => label === '12h')).toMatchObject({ now: 0, before: 80 })
+  expect([hoursOf({ hours })[0]!.label, hoursOf({ hours: [] })[0]!.label]).toEqual(['1h', '6h'])
 })

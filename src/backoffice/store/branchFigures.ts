@@ -12,12 +12,15 @@ interface Sums {
 interface HourSums extends Sums {
   /** False for the day before. */
   is_today: boolean
+  /** Above 23 in a night that goes on past midnight. */
   hour: number
 }
 
 /** Today at a branch, read at one moment. */
 export interface BranchFigures {
   trading_date: TradingDate
+  /** After midnight, while the night goes on, the day after it. A backend of an earlier release doesn't say it. */
+  until?: TradingDate
   sales: Sums
   /** Yesterday up to the same hour. */
   before: Sums
@@ -43,15 +46,21 @@ export async function readBranchFigures(branchId: string): Promise<BranchFigures
 const FIRST_HOUR = 6
 const LAST_HOUR = 23
 
-/** The hours in which shops trade, the same every day, so that the picture can be read at a glance. */
+/**
+ * The hours in which shops trade, the same every day, so that the picture can be read at a glance. Those of a night stand beside them
+ * where there are any: before them, or after them while it goes on.
+ */
 export function hoursOf({ hours }: Pick<BranchFigures, 'hours'>) {
   const find = (hour: number, isToday: boolean) =>
     hours.find((each) => each.hour === hour && each.is_today === isToday)
-  return Array.from({ length: LAST_HOUR - FIRST_HOUR + 1 }, (_, place) => {
-    const hour = FIRST_HOUR + place
+  const known = hours.map(({ hour }) => hour)
+  const last = Math.max(LAST_HOUR, ...known)
+  const first = last > LAST_HOUR ? FIRST_HOUR : Math.min(FIRST_HOUR, ...known)
+  return Array.from({ length: last - first + 1 }, (_, place) => {
+    const hour = first + place
     const today = find(hour, true)
     return {
-      label: `${hour}h`,
+      label: `${hour % 24}h`,
       now: today?.total ?? 0,
       orders: today?.count ?? 0,
       before: find(hour, false)?.total ?? 0,
@@ -72,8 +81,10 @@ export const MANY_REFUNDS = 5
 export const MANY_LOW = 10
 
 /** A report of the day whose figures led to it. */
-export const reportPath = (report: string, { trading_date }: Pick<BranchFigures, 'trading_date'>): string =>
-  `${tabPath('reports')}&report=${report}&from=${trading_date}&to=${trading_date}`
+export const reportPath = (
+  report: string,
+  { trading_date, until = trading_date }: Pick<BranchFigures, 'trading_date' | 'until'>,
+): string => `${tabPath('reports')}&report=${report}&from=${trading_date}&to=${until}`
 
 export interface ActionItem {
   needs?: 'now' | 'soon'

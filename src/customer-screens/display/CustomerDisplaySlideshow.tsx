@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { clockTime } from '@/shared/clockTime'
+import { clockTime, onShopClock } from '@/shared/clockTime'
 import { cn } from '@/ui/cn'
 import { BusinessLogo, DisplayScreen, displayAmount, Glow } from './DisplayScreen'
 import { CUSTOMER_DISPLAY_SLIDE_INTERVAL_MS, CUSTOMER_DISPLAY_TAGLINES } from './displayDefaults'
@@ -163,7 +163,7 @@ function Clock() {
   return (
     <p className="shrink-0 text-right text-[0.8em]">
       <span className="block font-semibold text-[2em] tabular-nums leading-none">{clockTime(now)}</span>
-      {now.toLocaleDateString(undefined, { weekday: 'long', day: 'numeric', month: 'long' })}
+      {onShopClock(now).toLocaleDateString(undefined, { weekday: 'long', day: 'numeric', month: 'long' })}
     </p>
   )
 }

@@ -11,6 +11,7 @@ import { syncCachedDayEndClosureRescue } from '../offlineCashUp'
 import { forceRefreshClosures } from '../refreshClosures'
 import { forceRefreshShiftClosures, reconcileLocalShiftClosuresWithCloud } from '../syncShiftClosures'
 import { listLocalShiftClosures } from '../terminalShiftClosures'
+import { closedDaysOf } from '../tradingDayOverride'
 import { WEEKDAY_OPTIONS, weekdayOfTradingDate } from '../tradingSchedule'
 
 /** How the last days of branches have ended: what is closed, what is missing, and what was sold. */
@@ -23,6 +24,8 @@ export const DAY_STATUS = {
   partial: { label: 'Shifts only', needs: 'soon' },
   open: { label: 'MISSING day-end', needs: 'now' },
   ok: { label: 'No trading' },
+  /** Sold after midnight, on a day on which the branch was closed. */
+  night: { label: 'Goes to the next day-end' },
 } as const satisfies Record<string, { label: string; needs?: 'soon' | 'now' }>
 
 export interface DayClosure {
@@ -40,6 +43,8 @@ interface DayFacts {
   /** Terminals that have closed a shift, or were left out of the day end. */
   shifts: number
   closure: DayClosure | null
+  /** The branch was closed, and sold something all the same after midnight. A backend of an earlier release doesn't say it. */
+  is_day_off?: boolean
 }
 
 export interface DayOfBranch extends DayFacts {
@@ -58,12 +63,13 @@ export interface BranchDays {
 }
 
 export function statusOf(
-  { closure, trading_date, shifts, sales_count }: DayFacts,
+  { closure, trading_date, shifts, sales_count, is_day_off }: DayFacts,
   today: TradingDate,
 ): DayStatus {
   if (closure) return 'closed'
   if (trading_date === today) return 'today'
   if (shifts > 0) return 'partial'
+  if (is_day_off && sales_count > 0) return 'night'
   return sales_count > 0 ? 'open' : 'ok'
 }
 
@@ -119,6 +125,7 @@ export async function readDayEndsOnDevice(branchId: string, days: number): Promi
     total: Number(sale.total_amount ?? 0),
   }))
   const closed = closures.filter(({ status }) => status !== 'reopened')
+  const isDayOff = closedDaysOf(branchId)
   const facts = Array.from({ length: days }, (_, daysAgo): DayFacts => {
     const date = addDays(today, -daysAgo)
     const sold = sales.filter((sale) => sale.date === date)
@@ -141,6 +148,7 @@ export async function readDayEndsOnDevice(branchId: string, days: number): Promi
             closed_at: closure.closed_at ?? null,
           }
         : null,
+      is_day_off: isDayOff(date),
     }
   })
   const terminals = Math.max(1, new Set(allShifts.map(({ terminal_id }) => terminal_id)).size)

@@ -6,7 +6,7 @@ import { printSlip } from '@/printing/slips/printSlip'
 import { ReportExportRegistry } from '@/reports/output/exportRegistry'
 import { generationTime } from '@/reports/output/paperLook'
 import { ReportActions } from '@/reports/output/ReportActions'
-import { clockTime } from '@/shared/clockTime'
+import { clockTime, onShopClock } from '@/shared/clockTime'
 import { formatMoney } from '@/shared/money'
 import { dateTime } from '@/shared/officeText'
 import { readDrawer } from '@/terminal/cashup/drawer'
@@ -154,7 +154,7 @@ function ShiftSummary({ report }: { report: ShiftReport }) {
         <Tile label="VAT Collected" value={formatMoney(drawer.vat)} />
       </dl>
       <p className="text-muted-foreground text-sm">
-        Shift started {new Date(drawer.shift.openedAt).toLocaleDateString('en-ZA')}{' '}
+        Shift started {onShopClock(drawer.shift.openedAt).toLocaleDateString('en-ZA')}{' '}
         {clockTime(drawer.shift.openedAt)} · Duration {durationText(drawer)}
       </p>
       <Section title="Payment Breakdown">

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { LoaderCircle } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
-import { clockTime } from '@/shared/clockTime'
+import { clockTime, onShopClock } from '@/shared/clockTime'
 import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
 import { formatMoney, roundCents } from '@/shared/money'
@@ -226,7 +226,7 @@ function Takings({ takings }: { takings: WaiterTakings }) {
       <div>
         <dt className="text-muted-foreground text-sm">Shift started</dt>
         <dd className="text-2xl">
-          {new Date(shift.openedAt).toLocaleDateString('en-ZA')} {clockTime(shift.openedAt)}
+          {onShopClock(shift.openedAt).toLocaleDateString('en-ZA')} {clockTime(shift.openedAt)}
         </dd>
       </div>
     </dl>

@@ -28,6 +28,7 @@ const closeOn = (...closed_weekdays: number[]) =>
 
 it.each([
   ['a Friday night that goes on after midnight', '2026-03-06T23:30:00Z', FRIDAY_EVENING, null],
+  ['the same shift once the night is over', '2026-03-07T03:00:00Z', FRIDAY_EVENING, ['2026-03-06']],
   ['the same shift on Sunday', '2026-03-08T08:00:00Z', FRIDAY_EVENING, ['2026-03-06', '2026-03-07']],
   ['Monday, after a weekend on which nobody closed the shop', MONDAY, MONDAY, ['2026-03-06', '2026-03-07']],
 ])('finds the days that nobody has closed: %s', async (_, now, openedAt, missed) => {

@@ -7,7 +7,7 @@ import {
   type TradingWindowStatus,
 } from '@/dayend/tradingWindow'
 import { counted } from '@/shared/counted'
-import { getClosureBoundaryIso, type TradingDate } from '@/shared/tradingDay'
+import { getClosureBoundaryIso, sastDateString, type TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
 import type { Shift } from '@/terminal/cashup/drawer'
 import { countsAsSold } from '@/terminal/history/cachedSales'
@@ -44,11 +44,17 @@ async function planOf(till: Till, branchId: string): Promise<MissedDayPlan> {
     .filter(({ status }) => status !== 'reopened')
     .map((closure) => Date.parse(getClosureBoundaryIso(closure) ?? ''))
   const since = Math.max(0, ...boundaries.filter(Number.isFinite))
+  const isClosedDay = closedDaysOf(branchId)
   const sales = (await cachedSalesSince(branchId, since)).filter(
-    (sale) => Date.parse(sale.created_at) > since && countsAsSold(sale) && !sale.is_historical_capture,
+    (sale) =>
+      Date.parse(sale.created_at) > since &&
+      countsAsSold(sale) &&
+      !sale.is_historical_capture &&
+      // What an evening has sold past midnight is no day of trade: the next day end takes it.
+      !isClosedDay(sastDateString(sale.created_at)),
   )
   const { shift } = till.read()
-  return getMissedDayPlan(closures, sales, shift.openedAt, tradingNow(shift), closedDaysOf(branchId))
+  return getMissedDayPlan(closures, sales, shift.openedAt, tradingNow(shift), isClosedDay)
 }
 
 /** How long a shift that is being counted has gone on, and which days nobody has closed before it. */

@@ -1,19 +1,21 @@
 import { dayOfShift, endOfTradingDayIso, type TradingDate } from '@/shared/tradingDay'
 import { backendNow } from '@/terminal/backendClock'
-
-const DAY_MS = 24 * 60 * 60 * 1000
+import { nextMorning } from '@/terminal/cashup/dayUnderWay'
 
 interface OpenShift {
   openedAt: string | null
   tradingDate?: TradingDate | null
 }
 
-/** The day of a shift goes on with it: after midnight a bar has missed nothing. */
+/**
+ * The day of a shift goes on with it: after midnight a bar has missed nothing. In the morning it is no night any more, but a
+ * cash-up that was forgotten, and better asked for before the shop is full.
+ */
 export function tradingNow({ openedAt, tradingDate }: OpenShift): Date {
   const now = backendNow()
   if (!openedAt) return now
   const dayEnds = Date.parse(endOfTradingDayIso(dayOfShift(openedAt, tradingDate)))
-  // By then it is no night any more, but a day end that was forgotten.
-  const isForgotten = now.getTime() - Math.min(Date.parse(openedAt), dayEnds) > DAY_MS
+  // One that was opened for a past day has the rest of today.
+  const isForgotten = now.getTime() >= nextMorning(Math.max(Date.parse(openedAt), dayEnds))
   return isForgotten ? now : new Date(Math.min(now.getTime(), dayEnds))
 }

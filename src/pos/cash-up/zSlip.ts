@@ -7,7 +7,7 @@ import { renderToEscPos } from '@/printing/templates/renderToEscPos'
 import { renderToHtml } from '@/printing/templates/renderToHtml'
 import type { CashUpRecord } from '@/printing/templates/slipRecord'
 import type { SlipTemplate } from '@/printing/templates/slipTemplates'
-import { clockTime } from '@/shared/clockTime'
+import { clockTime, onShopClock } from '@/shared/clockTime'
 import { escapeHtml } from '@/shared/html'
 import { formatMoney, roundCents } from '@/shared/money'
 import { type CountEntry, type CountResult, denominationsOf, signedAmount } from './count'
@@ -22,7 +22,7 @@ export interface ZSlipInput {
 }
 
 const localTime = (at: string | Date = new Date()) =>
-  `${new Date(at).toLocaleDateString('en-ZA')} ${clockTime(at)}`
+  `${onShopClock(at).toLocaleDateString('en-ZA')} ${clockTime(at)}`
 
 /** What the company's own design of the slip refers to. */
 function zSlipData({ businessName, staffName, report, entry, result }: ZSlipInput): CashUpRecord {

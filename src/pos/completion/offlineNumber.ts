@@ -9,6 +9,11 @@ import type { PlaceSlice } from '../till/till'
 const COUNTER_KEY = 'tillora.offlineOrderCounter.'
 
 /**
+ * Numbers begin anew at five in the morning. At midnight, two guests who wait for the same one would fetch each other's food.
+ */
+const NIGHT_MS = 5 * 60 * 60 * 1000
+
+/**
  * What the receipt of a sale says that the backend has not numbered, such as CPT-OFF-T2031 for the 31st of the day at
  * CPT-T2. Slips and the kitchen call out what stands behind the last hyphen, so the terminal stands there too.
  */
@@ -16,7 +21,9 @@ export async function nextOfflineNumber(
   { branchData, session }: Pick<PlaceSlice, 'branchData' | 'session'>,
   capture: HistoricalCapture | null,
 ): Promise<string> {
-  const count = await countUp(capture?.effective_trading_date ?? sastDateString(backendNow()))
+  const count = await countUp(
+    capture?.effective_trading_date ?? sastDateString(backendNow().getTime() - NIGHT_MS),
+  )
   const terminal = lastNumberSegment(session?.terminal_code ?? '')
   const number = `${branchData?.code || 'OFF'}-OFF-${terminal}${String(count).padStart(3, '0')}`
   return capture ? applyHDCOrderNumberPrefix(number) : number

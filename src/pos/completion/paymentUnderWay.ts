@@ -1,4 +1,5 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { backendNow } from '@/shared/backendClock'
 import { cachedSalesSince } from '@/terminal/history/readSales'
 import { readWholeQueue } from '@/terminal/queue/emergencySales'
 import { PAYMENT_UNDER_WAY } from '@/terminal/queue/queueRecords'
@@ -36,7 +37,7 @@ export async function notePayment(till: Till, tender: PaidWith, snapshot: SaleSn
     id: snapshot.clientSaleId,
     kind: PAYMENT_UNDER_WAY,
     attempts: 0,
-    created_at: new Date().toISOString(),
+    created_at: backendNow().toISOString(),
     tender,
     tag: tagOf(till),
     snapshot,

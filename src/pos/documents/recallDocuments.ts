@@ -1,3 +1,4 @@
+import { backendNow } from '@/shared/backendClock'
 import { roundCents } from '@/shared/money'
 import { sastDateString, startOfTradingDayIso } from '@/shared/tradingDay'
 import { type ActionReply, askAtTill } from '@/terminal/terminalProxy'
@@ -47,7 +48,7 @@ export type RecallDocument = DocumentFacts &
     | { type: 'credit'; sale: PaidSale | null; refund: CreditNote | null }
   )
 
-function startOf(range: Range, now = Date.now()): string | undefined {
+function startOf(range: Range, now = backendNow().getTime()): string | undefined {
   if (range === 'today') return startOfTradingDayIso(sastDateString(now))
   const days = DAYS_BACK[range]
   return days ? new Date(now - days * DAY_MS).toISOString() : undefined

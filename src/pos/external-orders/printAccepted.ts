@@ -1,6 +1,7 @@
 import { reportPrintIssue, reportSlips } from '@/printing/kitchen/reportPrintIssue'
 import { routeKitchenTicket } from '@/printing/kitchen/routeKitchenTicket'
 import { printReceipt } from '@/printing/receipts/printReceipt'
+import { backendNow } from '@/shared/backendClock'
 import { failureText } from '@/shared/failures/failures'
 import { roundCents } from '@/shared/money'
 import { businessOf } from '../completion/saleReceipt'
@@ -20,7 +21,7 @@ function buildExternalOrderReceipt(order: ExternalOrder, place: PlaceSlice): Rec
     headerText: [business.headerText, collection].filter(Boolean).join('\n') || undefined,
     orderNumber: order.order_number ?? undefined,
     receiptNumber: order.order_number ?? order.id,
-    date: new Date(),
+    date: backendNow(),
     items: order.items.map(({ name, quantity, unit_price, line_total }) => ({
       name: name ?? '',
       quantity: quantity ?? 1,

@@ -1,6 +1,7 @@
 import { queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useMemo, useState } from 'react'
 import { backendClient } from '@/core/backendClient'
+import { backendNow } from '@/shared/backendClock'
 import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
@@ -62,9 +63,9 @@ export function useExternalOrders(branchId: string | null | undefined) {
 
 /** The alarm sounds once for each order, whichever part of the page sees it first. */
 function useOverdue(orders: readonly ExternalOrder[]): ReadonlySet<string> {
-  const [now, setNow] = useState(Date.now)
+  const [now, setNow] = useState(() => backendNow().getTime())
   useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), OVERDUE_TICK_MS)
+    const timer = setInterval(() => setNow(backendNow().getTime()), OVERDUE_TICK_MS)
     return () => clearInterval(timer)
   }, [])
   useEffect(() => {

@@ -1,3 +1,4 @@
+import { backendNow } from '@/shared/backendClock'
 import type { BadgeVariant } from '@/ui/Badge'
 
 /** What the legend of the floor explains, in its order. */
@@ -10,7 +11,8 @@ export const TABLE_STATUS_LABELS = {
   served: 'Served',
 } as const
 
-const secondsSince = (seatedAt: string) => Math.max(0, Math.floor((Date.now() - Date.parse(seatedAt)) / 1000))
+const secondsSince = (seatedAt: string) =>
+  Math.max(0, Math.floor((backendNow().getTime() - Date.parse(seatedAt)) / 1000))
 const twoDigits = (number: number) => String(number).padStart(2, '0')
 
 /** "1h15m", or "0:45" within the first hour. */

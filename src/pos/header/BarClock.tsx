@@ -1,5 +1,6 @@
 import { Receipt, Timer } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { backendNow } from '@/shared/backendClock'
 import type { TradingDate } from '@/shared/tradingDay'
 
 const TIME = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit', second: '2-digit' })
@@ -22,9 +23,9 @@ interface BarClockProps {
 
 /** All that changes by the second, so that nothing else on the bar is drawn with it. */
 export function BarClock({ saleCount, shiftStart, tradingDate }: BarClockProps) {
-  const [now, setNow] = useState(() => new Date())
+  const [now, setNow] = useState(backendNow)
   useEffect(() => {
-    const timer = setInterval(() => setNow(new Date()), 1000)
+    const timer = setInterval(() => setNow(backendNow()), 1000)
     return () => clearInterval(timer)
   }, [])
   const isOtherDay = tradingDate !== undefined && tradingDate !== ISO_DAY.format(now)

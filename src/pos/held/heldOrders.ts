@@ -2,6 +2,7 @@ import { backendClient } from '@/core/backendClient'
 import { answerInTime } from '@/core/connectivity/patience'
 import { queryClient } from '@/core/routes/queryClient'
 import { ServerFunctionError } from '@/core/serverFunctions'
+import { backendNow } from '@/shared/backendClock'
 import {
   askForOrder,
   forgetRecall,
@@ -46,7 +47,7 @@ export async function readOrdersOfBranch(branchId: string): Promise<HeldOrder[]>
       .select('*')
       .eq('branch_id', branchId)
       .in('status', WAITING)
-      .or(`voucher_expires_at.is.null,voucher_expires_at.gt.${new Date().toISOString()}`)
+      .or(`voucher_expires_at.is.null,voucher_expires_at.gt.${backendNow().toISOString()}`)
       .order('held_at', { ascending: false }),
   )
   const known = new Set(rows.map(({ id }) => id))

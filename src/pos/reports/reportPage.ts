@@ -1,5 +1,6 @@
 import { format } from 'date-fns'
 import { formatQuantity } from '@/printing/escpos/lines'
+import { onShopClock } from '@/shared/clockTime'
 import { escapeHtml } from '@/shared/html'
 import { formatMoney } from '@/shared/money'
 import {
@@ -147,7 +148,7 @@ export function reportPage({ kind, period, branchName, report }: ReportInput): s
   const { title } = REPORTS[kind]
   const { figures, tables } = CONTENTS[kind](report)
   const branch = escapeHtml(branchName || 'Branch')
-  const now = format(new Date(), 'dd MMM yyyy HH:mm')
+  const now = format(onShopClock(), 'dd MMM yyyy HH:mm')
   const cells = figures.map(([label, value]) => `<div><dt>${label}</dt><dd>${escapeHtml(value)}</dd></div>`)
   return `<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${title} — ${period}</title>
 <style>${STYLE}</style></head><body>

@@ -12,6 +12,7 @@ import {
   slipPage,
   slipTitle,
 } from '@/printing/slips/slipParts'
+import { onShopClock } from '@/shared/clockTime'
 import { escapeHtml } from '@/shared/html'
 import { formatMoney } from '@/shared/money'
 import {
@@ -82,7 +83,7 @@ const CONTENTS: Record<ReportKind, (report: SalesReport) => Part[]> = {
 /** For the roll of a receipt printer. */
 export function reportSlip({ kind, period, branchName, report }: ReportInput): Slip {
   const { title } = REPORTS[kind]
-  const head = [title.toUpperCase(), period, `Printed: ${format(new Date(), 'dd/MM/yyyy HH:mm')}`]
+  const head = [title.toUpperCase(), period, `Printed: ${format(onShopClock(), 'dd/MM/yyyy HH:mm')}`]
   const foot = ['End of Report', 'Tillora']
   const parts = CONTENTS[kind](report)
   return {

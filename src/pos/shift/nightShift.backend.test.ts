@@ -1,7 +1,9 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { closeDay, readDayEnd } from '@/dayend/closeDay'
+import { readDayEnds } from '@/dayend/hub/dayEnds'
 import { newDayEndClosureId } from '@/dayend/offlineCashUp'
+import { fetchTradingSchedule } from '@/dayend/tradingSchedule'
 import { closedDays, dayUnderWay } from '@/terminal/cashup/dayUnderWay'
 import { readDrawer } from '@/terminal/cashup/drawer'
 import { makeZRead } from '@/terminal/cashup/zRead'
@@ -11,10 +13,11 @@ import { newCashSessionId } from '@/terminal/sessions/offlineCashSessions'
 import { newDevice, signInTerminal } from '@/testing/device'
 import { till as line } from '@/testing/tillClient'
 import { newSale, openShop, type Shop } from '../../../backend/functions/sync-terminal-data/fixtures'
-import { type Backend, startTestBackend } from '../../../backend/testing'
+import { type Backend, clientFor, startTestBackend } from '../../../backend/testing'
 import { findMissedDays } from '../cash-up/missedDays'
 import { shiftAtTill } from '../cash-up/shiftAtTill'
 import { payoutDay } from '../payouts/payouts'
+import { closedDayOf } from '../till/closedDay'
 import { tillOf } from '../till/testTill'
 import { openShift } from './openShift'
 
@@ -28,6 +31,7 @@ vi.spyOn(console, 'warn').mockImplementation(() => {})
 
 const FRIDAY = '2027-03-05'
 const SATURDAY = '2027-03-06'
+const SUNDAY = '2027-03-07'
 
 let backend: Backend
 let shop: Shop
@@ -153,6 +157,51 @@ it.each([
     ...{ trading_date: SATURDAY, total_revenue: 1450, opening_float: 500 },
     ...{ cash_expected: 750, cash_counted: 750, variance: 0, other_days_cash: 0 },
   })
+})
+
+it('goes on past midnight into a day on which the shop is closed, and leaves that to the next day end', async () => {
+  const { branchId, terminalId, people } = shop.tenant
+  await sql(
+    'insert into branch_trading_schedules (branch_id, closed_weekdays) values ($1, $2)',
+    branchId,
+    [6],
+  )
+  await fetchTradingSchedule(branchId)
+  const till = tillOf(shop.tenant)
+  const isShut = async () => {
+    const { id = null, openedAt = null, tradingDate = null } = (await shiftAtTill(till)) ?? {}
+    till.change('shift', { cashSessionId: id, openedAt, tradingDate })
+    till.change('screen', { dayUnderWay: await dayUnderWay(branchId, terminalId) })
+    return closedDayOf(till) !== null
+  }
+  const statuses = async () => {
+    line.client = await clientFor(backend, people.branch_manager)
+    const [branch] = await readDayEnds({ branchId }, 3)
+    line.client = shop.client
+    return branch!.days.map(({ status }) => status)
+  }
+  await putInFloat(500)
+  setClock(FRIDAY, '20:00')
+  await sell(1000)
+  setClock(SATURDAY, '00:45')
+  expect([await isShut(), await findMissedDays(till)]).toEqual([false, null])
+  await sell(800)
+  await count(2300)
+  expect(await close()).toMatchObject({ trading_date: FRIDAY, total_revenue: 1000, cash_counted: 2300 })
+  await pullSalesDelta(branchId)
+  expect(await isShut()).toBe(true)
+
+  setClock(SUNDAY, '10:00')
+  await pullSalesDelta(branchId)
+  await putInFloat(500)
+  expect([await isShut(), await findMissedDays(till)]).toEqual([false, null])
+  expect(await statuses()).toEqual(['today', 'night', 'closed'])
+  setClock(SUNDAY, '18:00')
+  await sell(250)
+  setClock(SUNDAY, '23:00')
+  await count(750)
+  expect(await close()).toMatchObject({ trading_date: SUNDAY, total_revenue: 1050, variance: 0 })
+  expect(await statuses()).toEqual(['closed', 'ok', 'closed'])
 })
 
 it.each([

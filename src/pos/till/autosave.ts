@@ -1,4 +1,5 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { backendNow } from '@/shared/backendClock'
 import { clockTime } from '@/shared/clockTime'
 import { failureText } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
@@ -78,7 +79,8 @@ function cartOnScreen(till: Till): AutosavedCart {
     orderType: sale.orderType,
     selectedTable: sale.selectedTable,
     openOrder: sale.openOrder,
-    savedAt: new Date().toISOString(),
+    // Held against the times of sales: by a clock that is hours fast, a paid one would be taken for another.
+    savedAt: backendNow().toISOString(),
     clientSaleId,
     heldId: autosaveOf(till).heldId,
   }

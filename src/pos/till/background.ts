@@ -6,6 +6,7 @@ import { failureText } from '@/shared/failures/failures'
 import { sastDateString } from '@/shared/tradingDay'
 import { offerLog } from '@/terminal/activityLog/viewLog'
 import { getSalesForCashUpWindow } from '@/terminal/cashup/cashUpWindow'
+import { dayUnderWay } from '@/terminal/cashup/dayUnderWay'
 import { cacheOfflineExtras } from '@/terminal/catalogue/offlineExtras'
 import { countOperations } from '@/terminal/connectivity/reconnectSync'
 import { getPatronWalletViaProxy } from '@/terminal/proxy/tillRequests'
@@ -151,8 +152,11 @@ function readTradingDay(till: Till) {
   const branchId = till.read().place.session?.branch_id
   let lastRead = ''
   const read = async () => {
+    if (!branchId) return
+    const underWay = await dayUnderWay(branchId, till.read().place.session?.terminal_id).catch(() => null)
+    till.change('screen', { dayUnderWay: underWay })
     const today = sastDateString()
-    if (!branchId || today === lastRead) return
+    if (today === lastRead) return
     lastRead = today
     const [, isOpened] = await Promise.all([
       fetchTradingSchedule(branchId).catch(() => null),

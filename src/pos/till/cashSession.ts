@@ -1,5 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { shiftsBeingClosed } from '@/dayend/terminalShiftClosures'
+import { backendNow } from '@/shared/backendClock'
 import { withTimeout } from '@/shared/withTimeout'
 import { closeCachedOpenSession, findOpenLocalSession } from '@/terminal/sessions/offlineCashSessions'
 import { type RememberedSession, rememberOpenCashSession } from '@/terminal/sessions/rememberedSession'
@@ -69,7 +70,7 @@ export async function checkCashSession(
 }
 
 async function readOpenSession(branchId: string, terminalId: string) {
-  const since = new Date(Date.now() - LONGEST_SHIFT_MS).toISOString()
+  const since = new Date(backendNow().getTime() - LONGEST_SHIFT_MS).toISOString()
   const sessions = await selectWithProxyFallback('cash_register_sessions', branchId, () =>
     backendClient
       .from('cash_register_sessions')

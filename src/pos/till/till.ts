@@ -122,6 +122,8 @@ export interface ScreenSlice {
   leavingTill: boolean
   /** When it was last read whether the branch trades today; 0 before that. */
   tradingDayReadAt: number
+  /** The day on which the branch trades: after midnight the one before, for as long as its night goes on. */
+  dayUnderWay: TradingDate | null
   /** Raised when search, category and department go back to their start. */
   resetSignal: number
   /** What this till has sold in its shift. */
@@ -273,6 +275,7 @@ const OPENED: Omit<TillState, 'place'> = {
     isFullscreen: true,
     leavingTill: false,
     tradingDayReadAt: 0,
+    dayUnderWay: null,
     resetSignal: 0,
     saleCount: 0,
     syncSummary: { queued: 0, retrying: 0, failed: 0, needsReview: 0, total: 0 },

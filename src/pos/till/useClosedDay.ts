@@ -1,8 +1,6 @@
 import { useState, useSyncExternalStore } from 'react'
-import { hasLocalTradingOverride } from '@/dayend/tradingDayOverride'
-import { describeClosedDay, readCachedTradingSchedule } from '@/dayend/tradingSchedule'
-import { sastDateString } from '@/shared/tradingDay'
-import { useIsOccupied, useTillState } from './useTill'
+import { closedDayOf } from './closedDay'
+import { useIsOccupied, useTill, useTillState } from './useTill'
 
 const MINUTE_MS = 60_000
 
@@ -11,16 +9,17 @@ function everyMinute(look: () => void) {
   return () => clearInterval(timer)
 }
 
-/** Why the branch doesn't trade today, unless somebody has opened the day all the same. */
+/** Why the branch doesn't trade today. Nobody who is being served is sent away. */
 export function useClosedDay() {
-  const branchId = useTillState(({ place }) => place.session?.branch_id)
+  const till = useTill()
   useTillState(({ screen }) => screen.tradingDayReadAt)
+  useTillState(({ screen }) => screen.dayUnderWay)
+  useTillState(({ shift }) => shift.openedAt)
   const [, look] = useState(0)
-  // Tills stay on for weeks: midnight closes them and opens them again.
-  const tradingDate = useSyncExternalStore(everyMinute, () => sastDateString())
-  const isOpened = hasLocalTradingOverride(branchId, tradingDate)
-  const reason = isOpened ? '' : describeClosedDay(readCachedTradingSchedule(branchId), tradingDate)
+  // Tills stay on for weeks: a closed day shuts them and the next one opens them again.
+  const reason = useSyncExternalStore(everyMinute, () => closedDayOf(till)?.reason ?? '')
   const isOccupied = useIsOccupied(reason !== '')
-  if (!reason || isOccupied) return null
-  return { tradingDate, reason, onOverrideApproved: () => look((times) => times + 1) }
+  const closed = closedDayOf(till)
+  if (!closed || isOccupied) return null
+  return { ...closed, onOverrideApproved: () => look((times) => times + 1) }
 }

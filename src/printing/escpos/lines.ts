@@ -1,3 +1,4 @@
+import { onShopClock } from '@/shared/clockTime'
 import { formatMoney } from '@/shared/money'
 import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { ESC_POS } from './commands'
@@ -102,8 +103,9 @@ export const formatReceiptMoney = (amount: number): string => formatMoney(amount
 /** "2" or "1.5": sums of weights would show what a computer loses on the way. */
 export const formatQuantity = (quantity: number): string => String(Number(quantity.toFixed(3)))
 
-/** In the device's own time: 05/03/2025 14:07. */
-export function formatReceiptDate(date: Date): string {
+/** As the clock in the shop says it: 05/03/2025 14:07. */
+export function formatReceiptDate(at: Date): string {
+  const date = onShopClock(at)
   const [day, month, hours, minutes] = [
     date.getDate(),
     date.getMonth() + 1,

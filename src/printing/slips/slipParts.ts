@@ -1,4 +1,5 @@
 import { format } from 'date-fns'
+import { onShopClock } from '@/shared/clockTime'
 import { escapeHtml } from '@/shared/html'
 import { ESC_POS } from '../escpos/commands'
 import { breakLines, formatReceiptMoney, receiptPair, receiptRule, slipStart } from '../escpos/lines'
@@ -11,8 +12,8 @@ import { printerText } from '../escpos/text'
 /** A label and its value; a row without a value isn't printed. */
 export type SlipRow = readonly [label: string, value: string | null | undefined]
 
-export const slipDate = (date: Date): string => format(date, 'dd MMM yyyy HH:mm')
-export const slipDay = (date: Date): string => format(date, 'dd MMM yyyy')
+export const slipDate = (date: Date): string => format(onShopClock(date), 'dd MMM yyyy HH:mm')
+export const slipDay = (date: Date): string => format(onShopClock(date), 'dd MMM yyyy')
 
 /** Amounts stand in large print, close to their label. */
 const AMOUNT_COLUMNS = 21

@@ -8,9 +8,10 @@ import {
   subMonths,
   subQuarters,
 } from 'date-fns'
+import { onShopClock } from '@/shared/clockTime'
 import { dateToDay } from '@/ui/dateText'
 
-/** Whole days of the browser's own calendar, "YYYY-MM-DD", both of them included. */
+/** Whole trading days, "YYYY-MM-DD", both of them included. */
 export interface Period {
   from: string
   to: string
@@ -66,7 +67,7 @@ export const PERIOD_PRESETS = (Object.keys(PRESETS) as PeriodPresetKey[]).map((v
 
 export function periodPresetRange(key: PeriodPresetKey, reference?: Date): Period
 export function periodPresetRange(key: string, reference?: Date): Period | undefined
-export function periodPresetRange(key: string, reference = new Date()): Period | undefined {
+export function periodPresetRange(key: string, reference = onShopClock()): Period | undefined {
   if (!Object.hasOwn(PRESETS, key)) return
   const today = new Date(reference.getFullYear(), reference.getMonth(), reference.getDate())
   const [from, to] = PRESETS[key as PeriodPresetKey][1](today)

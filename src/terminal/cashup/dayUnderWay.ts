@@ -8,8 +8,16 @@ import { type RememberedSession, readRememberedSession } from '../sessions/remem
 /** In the morning a day that nobody has closed is a missed one, as the backend sees it too. */
 const NIGHT_ENDS = '05:00'
 
+/** The first such morning after a moment. */
+export function nextMorning(after: Date | number): number {
+  const morning = Date.parse(`${sastDateString(after)}T${NIGHT_ENDS}+02:00`)
+  return morning > Number(after) ? morning : morning + DAY_MS
+}
+
 /** The trade of the evening before may still go on. */
 export const isNight = (now = backendNow()): boolean => sastTimeString(now) < NIGHT_ENDS
+
+const DAY_MS = 24 * 60 * 60 * 1000
 
 /** Whoever changes shift at night does so at once. A bakery that opens at four begins its day. */
 const LONGEST_CHANGE_MS = 3 * 60 * 60 * 1000

@@ -1,3 +1,5 @@
+import { backendNow } from '@/shared/backendClock'
+
 /** A till that restarts finds its open shift again; a note that is older belongs to a shift nobody closed. */
 const VALID_FOR_MS = 7 * 24 * 60 * 60 * 1000
 
@@ -32,13 +34,13 @@ const openCashSessionKey = (branchId: string, terminalId: string | null | undefi
 
 export function isRecentSession(session: { opened_at?: string | null; created_at?: string | null }): boolean {
   const openedAt = Date.parse(session.opened_at || session.created_at || '')
-  return Date.now() - openedAt <= VALID_FOR_MS
+  return backendNow().getTime() - openedAt <= VALID_FOR_MS
 }
 
 export function rememberOpenCashSession(session: SessionToRemember): void {
   const { id, branch_id } = session
   if (!id || !branch_id) return
-  const now = new Date().toISOString()
+  const now = backendNow().toISOString()
   const remembered: RememberedSession = {
     id,
     kind: 'cash_session_open',

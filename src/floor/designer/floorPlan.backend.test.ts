@@ -51,12 +51,12 @@ async function page(changes: Record<string, TableChange>, drawnFixtures?: readon
 }
 
 it('writes what was changed here, and leaves what others did to the same floor', async () => {
-  await saveFloorLayout(await page({}, [added('tree'), added('plant')]))
-  const [tree, plant] = await fixtures()
-  const moved = { ...tree!, pos_x: 20 }
+  const [tree, plant] = [added('tree'), added('plant')]
+  await saveFloorLayout(await page({}, [tree, plant]))
+  const moved = { ...tree, pos_x: 20 }
   const layout = await page({ 5: { pos_x: 200, pos_y: 40 } }, [moved, added('bar')])
   // The office next door, meanwhile.
-  await saveFloorLayout(await page({}, [tree!, plant!, added('sofa')]))
+  await saveFloorLayout(await page({}, [tree, plant, added('sofa')]))
   await run(
     `update pos_tables set capacity = 8, pos_x = 20 where floor_plan_id = $1 and table_number = '6'`,
     floorId,
@@ -70,10 +70,10 @@ it('writes what was changed here, and leaves what others did to the same floor',
   await saveFloorLayout(
     await page(
       {},
-      (await fixtures()).map((each) => (each.id === tree!.id ? { ...each, pos_x: 60 } : each)),
+      (await fixtures()).map((each) => (each.id === tree.id ? { ...each, pos_x: 60 } : each)),
     ),
   )
-  await expect(saveFloorLayout({ ...layout, fixtures: [tree!], changedFixtures: [moved] })).rejects.toThrow(
+  await expect(saveFloorLayout({ ...layout, fixtures: [tree], changedFixtures: [moved] })).rejects.toThrow(
     /Somebody else/,
   )
 })

@@ -90,8 +90,7 @@ export async function saveFloorLayout({ branchId, floorId, ...layout }: Layout) 
   }
   await forEach(moved, ({ id, seen, place }) => changeSeenRow('floor_fixtures', id, seen, place))
   if (removed.length > 0) {
-    const fixtures = backendClient.from('floor_fixtures').delete().in('id', removed)
-    await fixtures.select('id').throwOnError()
+    await backendClient.from('floor_fixtures').delete().in('id', removed).select('id').throwOnError()
   }
 
   const [{ data: tables }, fixtures] = await Promise.all([

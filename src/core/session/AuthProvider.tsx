@@ -13,12 +13,14 @@ import {
 import { useNavigate } from 'react-router'
 import { ACCOUNT_BLOCKED } from '@/shared/failures/causes'
 import { isNoReply } from '@/shared/failures/failures'
+import { notePerson } from '@/ui/record/drafts'
 import { notify } from '@/ui/toast'
 import { backendClient, openedForNewPassword } from '../backendClient'
 import { logEdgeCompat, probeBrowser } from '../performance/browserProbe'
 import { onRefusal } from '../refusals'
 import {
   endSession,
+  explainSignOut,
   isLeftOverSession,
   markSessionActive,
   onSignOutElsewhere,
@@ -70,6 +72,9 @@ export function useAuth(): AuthContextValue {
   return value
 }
 
+const SIGNED_OUT_ELSEWHERE =
+  'You have signed out in another window. A form that you had begun here comes back when you sign in again.'
+
 export function AuthProvider({ children }: { children: ReactNode }) {
   const [state, setState] = useState<AuthState>({ ...SIGNED_OUT, loading: true })
   const navigate = useNavigate()
@@ -79,7 +84,8 @@ export function AuthProvider({ children }: { children: ReactNode }) {
   useEffect(() => askAfterRefusals(confirm), [confirm])
   useReasonOfSignOut(state.user?.id)
 
-  const signOut = useCallback(async () => {
+  const leave = useCallback(async () => {
+    notePerson(null)
     setState((before) => ({ ...before, loading: true }))
     unmarkSession()
     try {
@@ -90,11 +96,15 @@ export function AuthProvider({ children }: { children: ReactNode }) {
     setState(SIGNED_OUT)
     navigate('/', { replace: true })
   }, [navigate])
+  const signOut = useCallback(() => {
+    explainSignOut(SIGNED_OUT_ELSEWHERE)
+    return leave()
+  }, [leave])
 
   const value = useMemo(() => ({ ...state, confirm, signOut }), [state, confirm, signOut])
   return (
     <AuthContext value={value}>
-      <InactivityWatcher userId={state.user?.id} signOut={signOut} />
+      <InactivityWatcher userId={state.user?.id} signOut={leave} />
       {children}
     </AuthContext>
   )
@@ -126,10 +136,12 @@ function useAcceptSession(setState: (change: (before: AuthState) => AuthState) =
       accepted.current = session
       if (!session || (openedForNewPassword && !isMfaVerified())) {
         judge.current = async () => {}
+        notePerson(null)
         setState(() => SIGNED_OUT)
         return
       }
       const { user } = session
+      notePerson(user.id)
       markSessionActive()
       // What the last person at this computer has read is not for the next one.
       if (lastUserId.current && lastUserId.current !== user.id) {
@@ -152,6 +164,7 @@ function useAcceptSession(setState: (change: (before: AuthState) => AuthState) =
         // The client has told of another since, who is asked about by himself.
         if (accepted.current !== session) return
         if (role === OWES_CODE || role === BLOCKED) {
+          notePerson(null)
           setState(() => SIGNED_OUT)
           return turnAway(role)
         }

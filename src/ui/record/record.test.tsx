@@ -1,5 +1,5 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { render, screen, waitFor, within } from '@testing-library/react'
+import { cleanup, render, screen, waitFor, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { createMemoryRouter, Link, RouterProvider } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
@@ -10,6 +10,7 @@ import { LookupField } from '@/ui/LookupField'
 import { NumberField } from '@/ui/NumberField'
 import { NotifierArea } from '@/ui/ToastAreas'
 import { notify } from '@/ui/toast'
+import { notePerson } from './drafts'
 import { FormDialog } from './FormDialog'
 import { FormLines } from './FormLines'
 import { RecordDialog, RecordPage } from './OpenedRecord'
@@ -194,6 +195,29 @@ it('keeps what was typed when somebody else changes the record, and compares wit
     changes: { price: 25, shops: ['PTA', 'DBN'] },
     seen: { price: 22, shops: ['PTA'] },
   })
+})
+
+it('gives back what was typed when the sign-in ended, to the same person alone', async () => {
+  const signOut = () => {
+    notePerson(null)
+    cleanup()
+  }
+  const typedBy = async (person: string) => {
+    notePerson(person)
+    await openProducts()
+    await press('Open')
+    return (await screen.findByLabelText<HTMLInputElement>('name')).value
+  }
+  await typedBy('lerato')
+  await type('name', 'Rusks 500 g')
+  signOut()
+  expect(await typedBy('lerato')).toBe('Rusks 500 g')
+  signOut()
+  expect(await typedBy('sipho')).toBe('Rusks')
+  // Who leaves by himself has been asked.
+  await type('name', 'Rusks 1 kg')
+  cleanup()
+  expect(await typedBy('sipho')).toBe('Rusks')
 })
 
 it('asks before typed work goes, by Escape and by Back alike', async () => {

@@ -5,6 +5,8 @@ import { isNoReply, refusedColumns, refusedValueText } from '@/shared/failures/f
 import { newId } from '@/shared/ids'
 import { layOver } from '@/shared/layOver'
 import type { z } from '@/shared/zod'
+import { notify } from '@/ui/toast'
+import { findDraft, forgetDraft, keepDraft } from './drafts'
 import {
   type FormValues,
   hasLines,
@@ -55,6 +57,12 @@ export interface RecordFormState {
   mayLeave: () => Promise<boolean>
 }
 
+/** Names a form over one record, wherever else its page has been meanwhile. */
+function placeOf(schema: RecordSchema, { id }: { id?: string | null }): string {
+  const { pathname, search } = window.location
+  return [pathname, new URLSearchParams(search).get('tab'), id, ...Object.keys(schema.shape)].join(' ')
+}
+
 const ID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
 
 /** Of a choice only the id is known here, which says nothing to people. */
@@ -78,7 +86,9 @@ export function useRecordForm<Schema extends RecordSchema, Result = unknown>({
   type Fields = FormValues<Schema>
   type Change = RecordChange<z.output<Schema>>
   const frame = useRecordFrame()
-  const [id] = useState(() => record.id ?? newId())
+  const [place] = useState(() => placeOf(schema, record))
+  const [draft] = useState(() => findDraft(place))
+  const [id] = useState(() => record.id ?? draft?.id ?? newId())
   /** The row that the fields are compared with, and the one that the page last handed in. */
   const seen = useRef<object>(record)
   const handedIn = useRef<object>(record)
@@ -93,8 +103,11 @@ export function useRecordForm<Schema extends RecordSchema, Result = unknown>({
   const { mayLeave, letGo } = useLeaveGuard(isDirty || hasMore)
 
   /** Shows a newer state of the record, and keeps what was typed since `before`. Returns the fields with such text. */
-  function showNewer(next: object, before = toForm(schema, seen.current)): string[] {
-    const typed = form.getValues() as Record<string, unknown>
+  function showNewer(
+    next: object,
+    before = toForm(schema, seen.current),
+    typed = form.getValues() as Record<string, unknown>,
+  ): string[] {
     const fresh = toForm(schema, next)
     seen.current = next
     form.reset(fresh as Fields)
@@ -128,6 +141,24 @@ export function useRecordForm<Schema extends RecordSchema, Result = unknown>({
     }
     return kept.length > 0
   }
+
+  const resume = useEffectEvent(() => {
+    if (!draft) return
+    forgetDraft(place)
+    if (showNewer(record, draft.before, draft.typed).length === 0) return
+    notify.info('What you had typed here is back', {
+      description: 'You were signed out before it was saved.',
+    })
+  })
+  const keep = useEffectEvent(() => {
+    const typed = structuredClone(form.getValues()) as Record<string, unknown>
+    const before = toForm(schema, seen.current)
+    if (!isSame(typed, before)) keepDraft(place, { id, typed, before })
+  })
+  useEffect(() => {
+    resume()
+    return () => keep()
+  }, [])
 
   const follow = useEffectEvent(() => {
     const isNewer = !isSame(toForm(schema, record), toForm(schema, handedIn.current))

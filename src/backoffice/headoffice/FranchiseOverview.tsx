@@ -21,6 +21,7 @@ import { Group } from '@/ui/Section'
 import { StatRow } from '@/ui/StatCard'
 import { StoreInfrastructure } from '../branches/StoreInfrastructure'
 import { Overview } from '../frame/Overview'
+import { useWallScreen } from '../frame/useWallScreen'
 import { useTabLink, useTabOpener } from '../navigation/useNavigation'
 import { OnboardingChecklistWidget } from '../onboarding/OnboardingChecklistWidget'
 import { CashUpHistory } from './CashUpHistory'
@@ -64,6 +65,7 @@ const QUICK_ACTIONS = [
 
 /** The command centre of a company or a franchisee. */
 export function FranchiseOverview() {
+  useWallScreen()
   const { type, tenantId, tenantName } = usePortalContext().context
   const opener = useTabOpener()
   const linkTo = useTabLink()

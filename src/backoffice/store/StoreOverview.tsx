@@ -16,6 +16,7 @@ import { FigureStrip } from '../frame/FigureStrip'
 import { Freshness, RefreshButton } from '../frame/Freshness'
 import { Overview } from '../frame/Overview'
 import { TakingsChart } from '../frame/TakingsChart'
+import { useWallScreen } from '../frame/useWallScreen'
 import { CashUpHistory } from '../headoffice/CashUpHistory'
 import { useCanOpen, useTabLink, useTabOpener } from '../navigation/useNavigation'
 import { OnboardingChecklistWidget } from '../onboarding/OnboardingChecklistWidget'
@@ -40,6 +41,7 @@ async function countAvailableProducts(branchId: string): Promise<number> {
 
 /** A branch's command centre: today, and what has to be seen to. */
 export function StoreOverview() {
+  useWallScreen()
   const { tenantId, branchId, branchName } = usePortalContext().context
   const today = useQuery({
     queryKey: ['sales', 'branch-figures', branchId],

@@ -1,6 +1,7 @@
 import { Receipt, Timer } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { backendNow } from '@/shared/backendClock'
+import { onShopClock } from '@/shared/clockTime'
 import type { TradingDate } from '@/shared/tradingDay'
 
 const TIME = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit', second: '2-digit' })
@@ -28,7 +29,8 @@ export function BarClock({ saleCount, shiftStart, tradingDate }: BarClockProps) 
     const timer = setInterval(() => setNow(backendNow()), 1000)
     return () => clearInterval(timer)
   }, [])
-  const isOtherDay = tradingDate !== undefined && tradingDate !== ISO_DAY.format(now)
+  const shown = onShopClock(now)
+  const isOtherDay = tradingDate !== undefined && tradingDate !== ISO_DAY.format(shown)
   return (
     <>
       <Figure icon={Receipt} text={`${saleCount} sales this shift`} />
@@ -37,9 +39,9 @@ export function BarClock({ saleCount, shiftStart, tradingDate }: BarClockProps) 
         title="Current time / trading date"
         className="shrink-0 px-2 text-right leading-tight tabular-nums max-lg:hidden"
       >
-        <time className="block font-medium">{TIME.format(now)}</time>
+        <time className="block font-medium">{TIME.format(shown)}</time>
         <span className="block whitespace-nowrap text-muted-foreground text-xs">
-          {DAY.format(now).replace(',', '')}
+          {DAY.format(shown).replace(',', '')}
           {isOtherDay && <span className="text-warning"> · Trading: {tradingDate}</span>}
         </span>
       </div>

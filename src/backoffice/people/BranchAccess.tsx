@@ -41,10 +41,14 @@ export function BranchAccess({ member, tenantId }: { member: Member; tenantId: s
   const assignments = useQuery(assignmentsOf(member.id, tenantId))
   const branches = useQuery(branchesOf(tenantId))
   const held = (assignments.data ?? []).map(({ branch_id }) => branch_id)
-  const edited = useEdited<Access>({
-    everywhere: held.includes(null),
-    branchIds: held.filter((id) => id !== null),
-  })
+  const edited = useEdited<Access>(
+    {
+      everywhere: held.includes(null),
+      branchIds: held.filter((id) => id !== null),
+    },
+    'branch access',
+    member.id,
+  )
   const { everywhere, branchIds } = edited.value
 
   const saving = useSave(

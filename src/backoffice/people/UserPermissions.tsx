@@ -11,6 +11,7 @@ import { layOver } from '@/shared/layOver'
 import { Field } from '@/ui/Field'
 import { Input } from '@/ui/Input'
 import { LoadError } from '@/ui/LoadError'
+import { useDraft } from '@/ui/record/drafts'
 import { useSave } from '@/ui/record/useSave'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { Select } from '@/ui/Select'
@@ -63,7 +64,7 @@ export function UserPermissions({ member, tenantId, branchId, worksEverywhere }:
   const branches = useQuery(branchesOf(tenantId))
   const templates = useQuery(templatesOf(tenantId))
   const [chosen, choose] = useState(branchId)
-  const [edited, setEdited] = useState<Edited | null>(null)
+  const [edited, setEdited] = useDraft<Edited>('permissions', member.id)
   const [search, setSearch] = useState('')
 
   const active = (branches.data ?? []).filter(({ is_active }) => is_active)

@@ -73,7 +73,7 @@ export function useAuth(): AuthContextValue {
 }
 
 const SIGNED_OUT_ELSEWHERE =
-  'You have signed out in another window. A form that you had begun here comes back when you sign in again.'
+  'You have signed out in another window. What you had begun here comes back when you sign in again.'
 
 export function AuthProvider({ children }: { children: ReactNode }) {
   const [state, setState] = useState<AuthState>({ ...SIGNED_OUT, loading: true })

@@ -21,7 +21,11 @@ export function useLayout(branchId: string, floorId: string) {
   const allTables = useQuery(tablesQuery(branchId))
   const storedFixtures = useQuery(fixturesQuery(floorId))
   const [changes, setChanges] = useState(NO_CHANGES)
-  const { isDirty: areFixturesChanged, ...drawn } = useEdited(byId(storedFixtures.data ?? []))
+  const { isDirty: areFixturesChanged, ...drawn } = useEdited(
+    byId(storedFixtures.data ?? []),
+    'fixtures',
+    floorId,
+  )
 
   const stored = useMemo(
     () => allTables.data?.filter(({ floor_plan_id }) => floor_plan_id === floorId),

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { useMemo, useState } from 'react'
+import { useMemo } from 'react'
 import { isManagerRole } from '@/backoffice/permissions/useMayManage'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
@@ -7,6 +7,7 @@ import { figure } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { NumberField } from '@/ui/NumberField'
+import { useDraft } from '@/ui/record/drafts'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
@@ -23,24 +24,27 @@ import {
 
 const NEEDS = { 'Below Min': 'now', OK: undefined, 'Not set': undefined } as const
 
+const NO_CHANGES: LevelChanges = new Map()
+
 /** When a branch orders again, and how much. */
 export default function ReorderLevelsPage() {
   const { tenantId = '', branchId = '' } = usePortalContext().context
   const { userRole } = useAuth()
   const mayEdit = isManagerRole(userRole)
   const { data: rows, error, refetch } = useQuery({ ...reorderLevels(branchId), enabled: Boolean(branchId) })
-  const [changes, setChanges] = useState<LevelChanges>(new Map())
+  const [draft, setChanges] = useDraft<LevelChanges>('levels', branchId)
+  const changes = draft ?? NO_CHANGES
   useLeaveGuard(changes.size > 0)
   const { mutate, isPending } = useSave(() => saveLevels({ tenantId, branchId }, rows ?? [], changes), {
     success: 'Reorder levels saved',
     refresh: ['reorder_levels', 'branch_stock', 'stock_list'],
-    onSaved: () => setChanges(new Map()),
+    onSaved: () => setChanges(null),
   })
   const columns = useMemo(() => {
     const change = (id: string, values: Partial<LevelValues>) =>
-      setChanges((before) => new Map(before).set(id, { ...before.get(id), ...values }))
+      setChanges((before) => new Map(before).set(id, { ...before?.get(id), ...values }))
     return columnsFor(changes, mayEdit && !isPending ? change : null)
-  }, [changes, mayEdit, isPending])
+  }, [changes, mayEdit, isPending, setChanges])
   const short = rows?.filter((row) => isBelowMinimum({ ...row, ...changes.get(row.id) })).length ?? 0
   return (
     <DataTable

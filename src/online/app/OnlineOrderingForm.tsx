@@ -55,7 +55,7 @@ const inWeek = ({ days, ...ordering }: ReturnType<typeof byDay>): Ordering => ({
 
 function OrderingForm(props: OnlineOrderingProps & { stored: Ordering }) {
   const { stored, branchId, readOnly, onSaved, guard } = props
-  const { value, isDirty, ...edited } = useEdited(byDay(stored))
+  const { value, isDirty, ...edited } = useEdited(byDay(stored), 'online ordering', branchId)
   const ordering = inWeek(value)
   const change = (changes: Partial<Ordering>) => edited.change((now) => byDay({ ...inWeek(now), ...changes }))
   useEffect(() => {

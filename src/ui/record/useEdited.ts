@@ -1,5 +1,5 @@
-import { useState } from 'react'
 import { layOver } from '@/shared/layOver'
+import { useDraft } from './drafts'
 import { isSame } from './formValues'
 
 interface Edit<Value> {
@@ -11,10 +11,10 @@ interface Edit<Value> {
 /**
  * What stands on a page that is saved whole and is no record's form: `stored` as it is by now, with what its user has
  * changed laid over it. So nothing that others save meanwhile is taken back, and nothing that he did is lost. Things that
- * have an id or a place stand in an object by that: a list is taken for a set.
+ * have an id or a place stand in an object by that: a list is taken for a set. `name` tells what he works at.
  */
-export function useEdited<Value>(stored: Value) {
-  const [edit, setEdit] = useState<Edit<Value> | null>(null)
+export function useEdited<Value>(stored: Value, ...name: string[]) {
+  const [edit, setEdit] = useDraft<Edit<Value>>(...name)
   const current = (edited: Edit<Value> | null) =>
     edited ? layOver(edited.before, edited.value, stored) : stored
   const value = current(edit)

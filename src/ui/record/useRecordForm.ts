@@ -6,7 +6,7 @@ import { newId } from '@/shared/ids'
 import { layOver } from '@/shared/layOver'
 import type { z } from '@/shared/zod'
 import { notify } from '@/ui/toast'
-import { findDraft, forgetDraft, keepDraft } from './drafts'
+import { findDraft, forgetDraft, keepDraft, placeOf } from './drafts'
 import {
   type FormValues,
   hasLines,
@@ -57,10 +57,11 @@ export interface RecordFormState {
   mayLeave: () => Promise<boolean>
 }
 
-/** Names a form over one record, wherever else its page has been meanwhile. */
-function placeOf(schema: RecordSchema, { id }: { id?: string | null }): string {
-  const { pathname, search } = window.location
-  return [pathname, new URLSearchParams(search).get('tab'), id, ...Object.keys(schema.shape)].join(' ')
+interface Draft {
+  /** Of a new record: a repeat after a lost answer adds nothing. */
+  id: string
+  typed: Record<string, unknown>
+  before: Record<string, unknown>
 }
 
 const ID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i
@@ -86,8 +87,8 @@ export function useRecordForm<Schema extends RecordSchema, Result = unknown>({
   type Fields = FormValues<Schema>
   type Change = RecordChange<z.output<Schema>>
   const frame = useRecordFrame()
-  const [place] = useState(() => placeOf(schema, record))
-  const [draft] = useState(() => findDraft(place))
+  const [place] = useState(() => placeOf(record.id, ...Object.keys(schema.shape)))
+  const [draft] = useState(() => findDraft<Draft>(place))
   const [id] = useState(() => record.id ?? draft?.id ?? newId())
   /** The row that the fields are compared with, and the one that the page last handed in. */
   const seen = useRef<object>(record)
@@ -153,7 +154,7 @@ export function useRecordForm<Schema extends RecordSchema, Result = unknown>({
   const keep = useEffectEvent(() => {
     const typed = structuredClone(form.getValues()) as Record<string, unknown>
     const before = toForm(schema, seen.current)
-    if (!isSame(typed, before)) keepDraft(place, { id, typed, before })
+    if (!isSame(typed, before)) keepDraft(place, { id, typed, before } satisfies Draft)
   })
   useEffect(() => {
     resume()

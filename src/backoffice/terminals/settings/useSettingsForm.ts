@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { callTerminal } from '@/core/callTerminal'
 import { stableStringify } from '@/shared/stableJson'
+import { useDraft } from '@/ui/record/drafts'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import type { RecordFormState } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
@@ -16,9 +17,9 @@ export function useSettingsForm(
   maySave: (settings: TerminalSettingsRecord) => Promise<boolean>,
 ) {
   const stored = terminal.settings
-  const [edits, setEdits] = useState<TerminalSettingsRecord>({})
+  const [edits, setEdits] = useDraft<TerminalSettingsRecord>('terminal settings', terminal.id)
   const settings: TerminalSettingsRecord = Object.fromEntries(
-    Object.entries(stored).map(([name, section]) => [name, { ...section, ...edits[name] }]),
+    Object.entries(stored).map(([name, section]) => [name, { ...section, ...edits?.[name] }]),
   )
   const changeCount = Object.entries(settings).reduce(
     (sum, [name, section]) =>
@@ -47,7 +48,7 @@ export function useSettingsForm(
 
   const form: RecordFormState = {
     submit,
-    discard: () => setEdits({}),
+    discard: () => setEdits(null),
     isNew: false,
     isDirty,
     isSaving: saving.isPending || isAsking,
@@ -56,6 +57,6 @@ export function useSettingsForm(
     mayLeave,
   }
   const change = (section: string, name: string, value: SettingValue) =>
-    setEdits((before) => ({ ...before, [section]: { ...before[section], [name]: value } }))
+    setEdits((before) => ({ ...before, [section]: { ...before?.[section], [name]: value } }))
   return { form, settings, change }
 }

@@ -11,7 +11,7 @@ interface NumberKeysProps {
 /** One touch puts a line of the order under a number. */
 export function NumberKeys({ numbers, value, label, disabled, onChoose }: NumberKeysProps) {
   return (
-    <div className="flex shrink-0 gap-1">
+    <div className="flex flex-wrap justify-end gap-1">
       {numbers.map((number) => (
         <Button
           key={number}

@@ -5,6 +5,7 @@ import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import type { CartLine } from '../cart/cartLine'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { SHEET, SHEET_TAB } from '../payment/sheet'
+import type { BillsOfLines } from './bills'
 import { SplitByItem } from './SplitByItem'
 import { SplitByPerson } from './SplitByPerson'
 import { SplitCustom } from './SplitCustom'
@@ -12,6 +13,8 @@ import { SplitCustom } from './SplitCustom'
 export interface SplitProps<State> {
   cart: CartLine[]
   total: number
+  /** As far as anybody has said. */
+  guests?: number | null
   /** What each bill comes to; together they are the total. */
   onSplit: (amounts: number[]) => void
   state: [State, (state: State) => void]
@@ -30,13 +33,13 @@ export function SplitBillDialog({
   const [way, setWay] = useState('person')
   // Kept while the dialog is closed: somebody may look at the order again, and ask who had the wine.
   const person = useState(2)
-  const item = useState<Record<string, number>>({})
+  const item = useState<BillsOfLines>({})
   const custom = useState(NO_AMOUNTS)
   if (!open) return null
   return (
     <Dialog open onOpenChange={onOpenChange}>
       <DialogContent {...TAKES_NO_SCANS} className={SHEET} holdsPage={false} aria-describedby={undefined}>
-        <DialogHeader>
+        <DialogHeader className="low:py-1">
           <DialogTitle className="text-4xl tabular-nums leading-11 tracking-tight">
             Split Bill — {formatMoney(props.total)}
           </DialogTitle>
@@ -75,4 +78,4 @@ export function SplitBillDialog({
 }
 
 /** Above the button that confirms it, in the corner where money is taken. */
-const FORM = 'flex min-h-0 flex-1 flex-col gap-4'
+const FORM = 'flex min-h-0 flex-1 flex-col gap-4 low:gap-2'

@@ -15,7 +15,7 @@ export function SplitByPerson({ total, onSplit, state: [people, setPeople] }: Sp
   const [first, others] = bills
   return (
     <>
-      <div className="grid flex-1 content-center justify-items-center gap-6 text-lg">
+      <div className="grid flex-1 content-center justify-items-center gap-6 text-lg low:gap-2">
         <p>Split equally between</p>
         <div className="flex items-center gap-4">
           <Button

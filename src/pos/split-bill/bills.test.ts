@@ -11,13 +11,27 @@ it.each([
   expect(equalBills(total, people)).toEqual(bills)
 })
 
+const lineOf = (key: string, price: number, quantity = 1) => ({ key, price, quantity }) as CartLine
+
 it('spreads what the sale costs less over the bills, and leaves out those without goods', () => {
-  const lines = [60, 50, 0].map((price, at) => ({ key: `${at}`, price, quantity: 1 }) as CartLine)
-  const billOf = ({ key }: CartLine) => [4, 1, 2][Number(key)]!
-  expect(billsByItem(lines, billOf, 100)).toEqual([
+  const lines = [lineOf('a', 60), lineOf('b', 50), lineOf('c', 0)]
+  expect(billsByItem(lines, { a: [4], b: [1], c: [2] }, 100)).toEqual([
     { number: 1, amount: 45.45 },
     { number: 2, amount: 0 },
     { number: 4, amount: 54.55 },
+  ])
+})
+
+it('lets each guest pay for his own of what was ordered together', () => {
+  const beers = lineOf('beer', 45, 3)
+  const wine = lineOf('wine', 190)
+  expect(billsByItem([beers, wine], { beer: [8, 2, 8], wine: [2] }, 325)).toEqual([
+    { number: 2, amount: 235 },
+    { number: 8, amount: 90 },
+  ])
+  // One more came since: whose it is, nobody has said yet.
+  expect(billsByItem([{ ...beers, quantity: 4 }], { beer: [8, 2, 8] }, 180)).toEqual([
+    { number: 8, amount: 180 },
   ])
 })
 

@@ -16,18 +16,35 @@ export interface ItemBill {
   amount: number
 }
 
+/** By the line's key: the bill that the line is on, or, once it was divided, that of each of its items. */
+export type BillsOfLines = Record<string, number[]>
+
+export const canDivide = ({ quantity, typedUnit }: CartLine) =>
+  !typedUnit && Number.isInteger(quantity) && quantity > 1
+
+/** The bills of a line. Where it has other items than when it was divided, it is whole again. */
+export function partsOf(line: CartLine, of: BillsOfLines): number[] {
+  const bills = of[line.key] ?? [1]
+  return bills.length === 1 || bills.length === line.quantity ? bills : [bills[0]!]
+}
+
+/** Each item of the line for itself. */
+export const divided = (line: CartLine, of: BillsOfLines): number[] =>
+  Array(line.quantity).fill(partsOf(line, of)[0])
+
 /**
- * What each bill comes to when every line is on one of them. What the goods cost less as a whole is shared out by the
+ * What each bill comes to when everything is on one of them. What the goods cost less as a whole is shared out by the
  * size of the bills, so that they add up to the total.
  */
-export function billsByItem(
-  lines: readonly CartLine[],
-  billOf: (line: CartLine) => number,
-  total: number,
-): ItemBill[] {
-  const numbers = [...new Set(lines.map(billOf))].sort((one, other) => one - other)
+export function billsByItem(lines: readonly CartLine[], of: BillsOfLines, total: number): ItemBill[] {
+  const items = lines.flatMap((line) => {
+    const bills = partsOf(line, of)
+    const amount = lineAmount(bills.length > 1 ? { ...line, quantity: 1 } : line)
+    return bills.map((bill) => ({ bill, amount }))
+  })
+  const numbers = [...new Set(items.map(({ bill }) => bill))].sort((one, other) => one - other)
   const goods = numbers.map((number) =>
-    sumOf(lines.filter((line) => billOf(line) === number).map(lineAmount)),
+    sumOf(items.filter(({ bill }) => bill === number).map(({ amount }) => amount)),
   )
   const less = spreadDiscount(goods, roundCents(sumOf(goods) - total))
   return numbers.map((number, at) => ({ number, amount: roundCents(goods[at]! - less[at]!) }))

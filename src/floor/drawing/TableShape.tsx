@@ -2,6 +2,7 @@ import { Users } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { cn } from '@/ui/cn'
 import { layoutChairs, SEAT_SIZE } from './chairs'
+import { isLongName, TableName } from './TableName'
 
 const TABLE_STATUS_COLORS: Readonly<Record<string, string>> = {
   available: '#22c55e',
@@ -66,15 +67,20 @@ export function TableShape(props: TableShapeProps) {
           boxShadow: `inset 0 1px 6px ${colour}15`,
         }}
       >
-        <span className="whitespace-nowrap font-bold text-xl leading-5.5">{tableNumber}</span>
+        <TableName name={tableNumber} className="px-0.5" />
         <span className="flex items-center gap-1 text-[0.8125rem] tabular-nums leading-4">
           <Users aria-hidden className="size-3" />
           {guests > 0 ? `${guests}/${capacity}` : capacity}
         </span>
-        {waiterName && (
-          <span className="max-w-full truncate px-1 text-xs leading-3.5">{waiterName.split(' ')[0]}</span>
-        )}
-        {children}
+        {/* Under a long name there is room for one more line. */}
+        <span
+          className={cn('flex max-w-full items-center gap-x-0.5', !isLongName(tableNumber) && 'flex-col')}
+        >
+          {waiterName && (
+            <span className="max-w-full truncate px-1 text-xs leading-3.5">{waiterName.split(' ')[0]}</span>
+          )}
+          {children}
+        </span>
       </div>
     </div>
   )

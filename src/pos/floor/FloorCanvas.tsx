@@ -29,7 +29,7 @@ export function FloorCanvas({ tables, fixtures, ...props }: FloorCanvasProps) {
   useRedraw(REDRAWN_EVERY_MS)
   if (!isPlaced(tables, fixtures.length)) {
     return (
-      <div className="flex h-full flex-wrap content-center justify-center gap-2 overflow-y-auto">
+      <div className="flex h-full flex-wrap content-center-safe justify-center gap-2 overflow-y-auto">
         {tables.map((table) => {
           const size = sizeInRows(table.capacity)
           return <Table key={table.id} table={table} width={size} height={size} {...props} />

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { TableName } from '@/floor/drawing/TableName'
 import { readOfflineRoster } from '@/terminal/staff/offlineRoster'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
@@ -77,7 +78,7 @@ function Transfer({
         <h3 className="font-medium">Select Target Table</h3>
         {error && !floor && <LoadError what="The tables" error={error} onRetry={refetch} />}
         {tables?.length === 0 && <p className="text-muted-foreground">No available tables</p>}
-        <div className="grid grid-cols-4 gap-2">
+        <div className="grid grid-cols-2 gap-2 sm:grid-cols-4">
           {!floor && !error && [0, 1, 2, 3].map((at) => <Skeleton key={at} className="h-22" />)}
           {tables?.map((table) => (
             <Button
@@ -85,10 +86,10 @@ function Transfer({
               variant="outline"
               instantTouch={false}
               aria-pressed={table.id === tableId}
-              className="h-22 flex-col gap-0"
+              className="h-22 min-w-0 flex-col gap-0 px-2"
               onClick={() => setTableId(table.id)}
             >
-              <span className="font-semibold text-2xl">{table.table_number}</span>
+              <TableName name={table.table_number} className="text-2xl leading-7" />
               <span className="font-normal text-sm">{table.capacity || '?'} seats</span>
             </Button>
           ))}

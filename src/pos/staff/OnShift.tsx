@@ -18,12 +18,13 @@ export function OnShift() {
     // Keeps its place while it is empty: on an upright tablet the keypad stands below it.
     <section
       aria-labelledby="on-shift"
-      className="mt-4 grid min-h-34 content-start gap-3 max-lg:[@media(height<60rem)]:hidden"
+      className="mt-4 grid min-h-34 grid-rows-[auto_minmax(0,1fr)] content-start gap-3 low:mt-0 not-beside:[@media(height<60rem)]:hidden beside:min-h-0 beside:w-full"
     >
       <h2 id="on-shift" hidden={people.length === 0} className="text-muted-foreground text-sm">
         On shift
       </h2>
-      <ul className="flex max-w-[calc(100vw-2rem)] gap-x-2 gap-y-4 overflow-hidden lg:flex-wrap">
+      {/* However many they are, the keypad stays where it is. */}
+      <ul className="flex max-w-[calc(100vw-2rem)] gap-x-2 gap-y-4 overflow-x-auto overscroll-contain beside:flex-wrap beside:overflow-y-auto">
         {people.map(({ id, full_name, avatar_url, clock_in }) => (
           <li key={id} className="grid w-18 shrink-0 justify-items-center gap-1 text-center">
             <Avatar

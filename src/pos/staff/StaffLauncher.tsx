@@ -24,6 +24,9 @@ interface StaffLauncherProps extends Omit<LauncherActions, 'onClock'> {
   onLogin: (staff: SignedInStaff) => void
 }
 
+/** On a small hand-held till the keypad comes first. */
+const IF_ROOM = 'not-beside:[@media(height<45rem)]:hidden'
+
 /** Fills the screen until somebody has signed in, before the first sale and between two. */
 export function StaffLauncher({ tenantId, branchId, place, onLogin, ...actions }: StaffLauncherProps) {
   const title = useId()
@@ -87,17 +90,17 @@ export function StaffLauncher({ tenantId, branchId, place, onLogin, ...actions }
       aria-labelledby={title}
       className="h-dvh overflow-y-auto bg-card"
     >
-      <div className="grid min-h-full justify-items-center max-lg:content-center max-lg:gap-y-6 max-lg:p-4 lg:grid-cols-2 lg:items-center">
-        <header className="grid justify-items-center gap-2 text-center lg:h-full lg:w-full lg:grid-rows-[1fr_auto_auto_auto_auto] lg:justify-items-start lg:border-r lg:bg-background lg:p-12 lg:text-left">
-          <img src={FULL_LOGO_URL} alt="Tillora" className="h-10" />
-          <h1 id={title} className="font-semibold text-2xl lg:text-3xl">
+      <div className="grid min-h-full justify-items-center not-beside:content-center not-beside:gap-y-6 not-beside:p-4 beside:grid-cols-2 beside:items-center">
+        <header className="grid justify-items-center gap-2 text-center beside:h-dvh beside:w-full beside:grid-rows-[1fr_auto_auto_minmax(0,auto)_auto] beside:justify-items-start beside:border-r beside:bg-background beside:p-12 beside:low:p-6 beside:text-left">
+          <img src={FULL_LOGO_URL} alt="Tillora" className={`h-10 ${IF_ROOM}`} />
+          <h1 id={title} className="font-semibold text-2xl max-sm:text-xl beside:text-3xl">
             Staff Sign-In &amp; Clock In
           </h1>
-          <p className="max-w-md text-balance text-muted-foreground max-lg:text-sm">
+          <p className={`max-w-md text-balance text-muted-foreground not-beside:text-sm ${IF_ROOM}`}>
             Enter your PIN code or scan your QR badge to clock in and start serving
           </p>
           <OnShift />
-          <p className="mt-8 border-t pt-8 max-lg:hidden lg:w-full">
+          <p className="mt-8 border-t pt-8 low:mt-2 low:pt-4 not-beside:hidden beside:w-full">
             <Clock />
             <span className="text-muted-foreground">{place}</span>
           </p>
@@ -119,7 +122,7 @@ export function StaffLauncher({ tenantId, branchId, place, onLogin, ...actions }
             <p
               id="launcher-refusal"
               role="alert"
-              className="grid min-h-12 place-content-center text-balance text-center text-destructive leading-5"
+              className="grid min-h-12 low:min-h-10 place-content-center text-balance text-center text-destructive leading-5"
             >
               {refusal && <PinRefusal text={refusal.reason} lockedUntil={refusal.lockedUntil} />}
             </p>

@@ -33,6 +33,7 @@ export function PinKeypad({
   const keyFor = (key: string, label: ReactNode = key, name?: string) => (
     <KeypadKey
       key={key}
+      className="low:h-12"
       disabled={disabled}
       aria-label={name}
       onPress={() => {

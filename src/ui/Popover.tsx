@@ -13,7 +13,11 @@ export function PopoverContent({ className, ...props }: ComponentProps<typeof Pr
       <Primitive.Content
         sideOffset={4}
         collisionPadding={8}
-        className={cn(popupClasses, 'w-72 max-w-[calc(100vw-1rem)] p-4 text-control', className)}
+        className={cn(
+          popupClasses,
+          'max-h-(--radix-popover-content-available-height) w-72 max-w-[calc(100vw-1rem)] overflow-y-auto p-4 text-control',
+          className,
+        )}
         {...props}
       />
     </Primitive.Portal>

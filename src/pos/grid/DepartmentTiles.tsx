@@ -13,8 +13,10 @@ const COLUMNS = [
   [2000, 7],
   [1700, 6],
   [1400, 5],
+  [640, 4],
 ] as const
-const FEWEST_COLUMNS = 4
+/** Of a hand-held till. */
+const FEWEST_COLUMNS = 2
 const FEWEST_ROWS = 2
 /** With the gap beside it; a finger misses smaller ones. */
 const SMALLEST_TILE_PX = 96
@@ -120,7 +122,8 @@ export function DepartmentTiles({
         ))}
       </div>
       {pages.length > 1 && (
-        <div className="flex shrink-0 justify-center">
+        // The arrows above do the same.
+        <div className="low:hidden flex shrink-0 justify-center">
           {pages.map((page, at) => (
             <button
               key={page[0]!.id}

@@ -69,7 +69,7 @@ export function FavouritesScreen(props: FavouritesScreenProps) {
             : { title: 'All Categories', caption: `Page ${page + 1} of ${pages}` }
         }
       />
-      <section className="flex h-55 shrink-0 flex-col gap-2">
+      <section className="flex h-55 shrink-0 flex-col gap-2 low:h-38">
         <header className="flex items-baseline gap-2">
           <h2 className="font-semibold">Favourite Items</h2>
           <span className="text-muted-foreground text-sm">Most sold · last 30 days</span>
@@ -149,7 +149,7 @@ function FavouriteItem({ row, look, onPress }: FavouriteItemProps) {
       ) : (
         <span
           aria-hidden
-          className="absolute right-2 -bottom-1 font-semibold text-7xl leading-none opacity-20"
+          className="low:hidden absolute right-2 -bottom-1 font-semibold text-7xl leading-none opacity-20"
         >
           {product.name.charAt(0).toUpperCase() || '·'}
         </span>

@@ -99,7 +99,7 @@ interface PagerProps {
 
 const Pager = memo(function Pager({ pages, current, onPage }: PagerProps) {
   return (
-    <nav aria-label="Pages" className="flex shrink-0 items-center justify-between gap-2">
+    <nav aria-label="Pages" className="@container flex shrink-0 items-center justify-between gap-2">
       <Button variant="outline" disabled={current === 0} onClick={() => onPage(current - 1)}>
         <ChevronLeft />
         Prev
@@ -111,13 +111,14 @@ const Pager = memo(function Pager({ pages, current, onPage }: PagerProps) {
             type="button"
             aria-label={`Page ${page + 1}`}
             aria-current={page === current ? 'page' : undefined}
-            className="group focus-ring flex h-control min-w-5 max-w-11 flex-1 items-center justify-center rounded-sm"
+            // Without room for them they would lie over the buttons.
+            className="@max-md:hidden group focus-ring flex h-control min-w-5 max-w-11 flex-1 items-center justify-center rounded-sm"
             {...fastTapHandlers(() => onPage(page))}
           >
             <span className="h-2 w-2 rounded-full bg-mark group-aria-[current]:w-6 group-aria-[current]:bg-foreground" />
           </button>
         ))}
-        <span className="ml-3 whitespace-nowrap text-muted-foreground tabular-nums">
+        <span className="@md:ml-3 whitespace-nowrap text-muted-foreground tabular-nums">
           {current + 1} / {pages}
         </span>
       </div>

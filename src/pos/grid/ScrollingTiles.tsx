@@ -1,5 +1,6 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { PRODUCT_GRID_PAGE_SIZE } from '../catalogue/productGrid'
+import type { GridShape } from './gridLayout'
 import { BackTile, ComboTile, ProductTile } from './ProductTile'
 import type { TilesProps } from './tiles'
 
@@ -17,14 +18,14 @@ interface ScrollingTilesProps extends TilesProps {
   /** Another number stands for another list, which begins at its top. */
   list: number
   columns: number
-  profile: 'square' | 'wide'
+  shape: GridShape
 }
 
 /** The whole catalogue in one list, of which only as much is made as somebody has scrolled to. */
 export function ScrollingTiles({
   list,
   columns,
-  profile,
+  shape,
   products,
   combos,
   onBack,
@@ -62,7 +63,7 @@ export function ScrollingTiles({
         style={
           {
             // Wide tiles are higher too, and so are their letters.
-            '--tile-height': `max(${profile === 'square' ? '7.5rem' : '8rem'}, 100cqw / ${columns} * 0.6)`,
+            '--tile-height': `max(${shape === 'wide' ? '8rem' : '7.5rem'}, 100cqw / ${columns} * 0.6)`,
             fontSize: `clamp(1rem, 100cqw / ${columns} * 0.08, 1.5rem)`,
             gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
           } as CSSProperties

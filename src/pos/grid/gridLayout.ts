@@ -1,16 +1,23 @@
 import type { CSSProperties } from 'react'
 import type { TerminalSettings } from '@/terminal/settings/terminalSettings'
 
-const COLUMNS = { square: { touch: 3, mouse: 4 }, wide: { touch: 5, mouse: 6 } }
-const ROWS = { square: 4, wide: 3 }
+const COLUMNS = {
+  square: { touch: 3, mouse: 4 },
+  wide: { touch: 5, mouse: 6 },
+  small: { touch: 4, mouse: 4 },
+  handheld: { touch: 2, mouse: 2 },
+}
+const ROWS = { square: 4, wide: 3, small: 3, handheld: 3 }
+
+export type GridShape = keyof typeof ROWS
 
 export function cellsOf(
   { gridCols, gridRows, inputMode }: Pick<TerminalSettings, 'gridCols' | 'gridRows' | 'inputMode'>,
-  profile: 'square' | 'wide',
+  shape: GridShape,
 ) {
   return {
-    columns: gridCols >= 2 ? gridCols : COLUMNS[profile][inputMode],
-    rows: gridRows >= 2 ? gridRows : ROWS[profile],
+    columns: gridCols >= 2 ? gridCols : COLUMNS[shape][inputMode],
+    rows: gridRows >= 2 ? gridRows : ROWS[shape],
   }
 }
 

@@ -12,7 +12,7 @@ export function StaffChip({ name, onSwitch, onlineOrdersCount, onOpenOnlineOrder
   const orders = onlineOrdersCount === 1 ? 'order' : 'orders'
   const waiting = `${onlineOrdersCount} pending online ${orders} — click to view`
   return (
-    <div className="relative min-w-16 max-w-44">
+    <div className="relative min-w-16 max-w-44 max-sm:shrink-0">
       <Button
         variant="outline"
         title={`Signed in as ${name} — click to switch`}

@@ -10,7 +10,7 @@ export function KitchenTab({ cart }: { cart: CartLine[] }) {
     )
   }
   return (
-    <ul className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
+    <ul className="min-h-0 flex-1 overflow-y-auto overscroll-contain tight:overflow-visible">
       {cart.map((line) => (
         <li
           key={line.key}

@@ -1,8 +1,9 @@
 import { Banknote, CalendarClock, CreditCard, Trash2 } from 'lucide-react'
-import { memo, useState } from 'react'
+import { memo, type ReactNode, useState } from 'react'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
+import { IN_ORDER } from './GoodsOrOrder'
 import { callbackOf, MORE_ACTIONS, ORDER_ACTIONS, type OrderActionCallbacks, offered } from './orderActions'
 
 export interface OrderActionsBarProps extends OrderActionCallbacks {
@@ -16,6 +17,8 @@ export interface OrderActionsBarProps extends OrderActionCallbacks {
   onPayCash: () => void
   onPayCard: () => void
   onClear: () => void
+  /** Stands between what can be done with the order and the way to pay. */
+  children?: ReactNode
 }
 
 const SMALL = 'h-11 flex-1 px-1 text-[0.9375rem]'
@@ -30,6 +33,7 @@ export function OrderActionsBar({
   isDineIn,
   openTabCount = 0,
   onlineOrdersCount = 0,
+  children,
   ...callbacks
 }: OrderActionsBarProps) {
   const { onPayCash, onPayCard, onClear } = callbacks
@@ -41,7 +45,7 @@ export function OrderActionsBar({
         const isLast = at === rows.length - 1
         if (row.length === 0 && !isLast) return null
         return (
-          <div key={ORDER_ACTIONS[at]![0].name} className="flex gap-1">
+          <div key={ORDER_ACTIONS[at]![0].name} className={`flex gap-1 ${IN_ORDER}`}>
             {row.map((action) => (
               <Button
                 key={action.name}
@@ -71,6 +75,7 @@ export function OrderActionsBar({
           </div>
         )
       })}
+      {children}
       {/* One bar: two ways to do the same. */}
       <div className="flex gap-px">
         <Button className={`${PAY} rounded-r-none`} disabled={cannotPay} onClick={onPayCash}>
@@ -103,18 +108,18 @@ const MoreMenu = memo(function MoreMenu({
           More
         </Button>
       </PopoverTrigger>
-      <PopoverContent align="end" side="top" className="grid w-[33rem] gap-4 p-3">
+      <PopoverContent align="end" side="top" className="grid w-[33rem] gap-4 p-3 low:w-[44rem] low:gap-2">
         {sections.map(
           ({ title, actions }) =>
             actions.length > 0 && (
-              <section key={title} aria-label={title} className="grid gap-2">
+              <section key={title} aria-label={title} className="grid gap-2 low:gap-1">
                 <h3 className="text-muted-foreground text-sm">{title}</h3>
-                <div className="grid grid-cols-3 gap-2">
+                <div className="grid grid-cols-2 gap-2 sm:grid-cols-3 sm:low:grid-cols-5">
                   {actions.map((action) => (
                     <Button
                       key={action.name}
                       variant="outline"
-                      className="h-16 justify-start whitespace-normal px-4 text-left"
+                      className="h-16 justify-start whitespace-normal px-4 text-left low:h-12 low:px-2 low:leading-4"
                       onClick={() => {
                         setOpen(false)
                         callbackOf(action, callbacks)?.()
@@ -134,7 +139,7 @@ const MoreMenu = memo(function MoreMenu({
             ),
         )}
         {onHistoricalDayCapture && (
-          <div className="border-t pt-3">
+          <div className="border-t pt-3 low:pt-2">
             <Button
               variant="outline"
               className="w-full text-destructive"

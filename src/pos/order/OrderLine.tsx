@@ -43,12 +43,12 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
         </p>
         <LineDetails line={line} />
         {/* The amounts stand below each other, beside the buttons. */}
-        <p className="flex items-baseline justify-between text-muted-foreground text-sm tabular-nums leading-5">
-          <span>
+        <p className="flex flex-wrap items-baseline gap-x-2 text-muted-foreground text-sm tabular-nums leading-5">
+          <span className="whitespace-nowrap">
             {formatSignedMoney(line.price) + (perUnit(typedUnit) || ' ea')}
             <span className="sr-only"> · </span>
           </span>
-          <span className="font-semibold text-base text-foreground leading-5">
+          <span className="ml-auto font-semibold text-base text-foreground leading-5">
             {formatSignedMoney(lineAmount(line))}
           </span>
         </p>
@@ -153,9 +153,7 @@ function LineDetails({ line }: { line: CartLine }) {
         )
       })}
       {removedIngredients?.map((ingredient) => (
-        <li key={ingredient} className="line-through">
-          ✕ No {ingredient}
-        </li>
+        <li key={ingredient}>✕ No {ingredient}</li>
       ))}
       {specialNote && (
         <li className="break-words font-medium">

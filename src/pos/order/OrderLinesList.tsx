@@ -50,7 +50,12 @@ export function OrderLinesList(props: OrderLinesListProps) {
   }
   return (
     <>
-      <ul ref={list} data-rollover className="-mr-1 min-h-0 flex-1 overflow-y-auto overscroll-contain pr-1">
+      <ul
+        ref={list}
+        data-rollover
+        // Positioned, or what its lines hold for screen readers alone would count towards the height of the page.
+        className="relative -mr-1 min-h-0 flex-1 overflow-y-auto overscroll-contain pr-1 tight:mr-0 tight:overflow-visible tight:pr-0"
+      >
         {cart.map((line, index) => (
           <OrderLine
             key={line.key}

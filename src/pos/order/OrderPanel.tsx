@@ -5,18 +5,20 @@ import { BarcodeScanInput, type LastScannedItem } from '@/ui/BarcodeScanInput'
 import { Button } from '@/ui/Button'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import type { CartLine } from '../cart/cartLine'
-import type { SaleTotals } from '../cart/totals'
 import { KitchenTab } from '../kitchen/KitchenTab'
 import type { SplitSale } from '../sale/splitSale'
+import { GoodsOrOrder, type GoodsOrOrderProps, IN_ORDER } from './GoodsOrOrder'
 import { OrderActionsBar, type OrderActionsBarProps } from './OrderActionsBar'
 import { OrderLinesList, type OrderLinesListProps } from './OrderLinesList'
 import { OrderTotalsBlock } from './OrderTotalsBlock'
 import { type OrderType, OrderTypeSelect } from './OrderTypeSelect'
 import { PatronBlock, type PatronBlockProps, PermissionBadges } from './PatronBlock'
 
-interface OrderPanelProps extends PatronBlockProps, Omit<OrderActionsBarProps, 'hasItems' | 'isDineIn'> {
+interface OrderPanelProps
+  extends PatronBlockProps,
+    GoodsOrOrderProps,
+    Omit<OrderActionsBarProps, 'hasItems' | 'isDineIn' | 'children'> {
   cart: CartLine[]
-  totals: SaleTotals
   split: SplitSale | null | undefined
   onUpdateQuantity: (index: number, quantity: number) => void
   onRemove: (index: number) => void
@@ -46,6 +48,8 @@ export function OrderPanel(props: OrderPanelProps) {
     externalOrdersCount,
     externalPendingCount,
     onOpenExternalOrders,
+    isOrderShown,
+    onShowOrder,
     ...order
   } = props
   const { orderType, onOrderTypeChange, selectedTableNumber } = order
@@ -59,72 +63,80 @@ export function OrderPanel(props: OrderPanelProps) {
   return (
     <aside
       aria-label="Order"
-      className="tillora-order-panel isolate flex h-full w-80 shrink-0 flex-col gap-1 border-l bg-card p-2 text-card-foreground lg:w-96"
+      className="tillora-order-panel isolate flex h-full w-80 shrink-0 flex-col gap-1 border-l bg-card p-2 text-card-foreground max-sm:w-full max-sm:in-data-[shows=goods]:h-auto max-sm:border-t max-sm:border-l-0 lg:w-96"
     >
-      <div className="flex flex-wrap items-start gap-1.5">
-        <OrderTypeSelect orderType={orderType} onOrderTypeChange={onOrderTypeChange} />
-        {hasTables && isDineIn && selectedTableNumber && (
-          <Badge variant="secondary" className="h-control rounded-md bg-key px-2.5 text-control">
-            Table {selectedTableNumber}
-          </Badge>
-        )}
-        <PatronBlock
-          // No more than it shows: it would be drawn with every line.
-          selectedPatron={order.selectedPatron}
-          patronAccount={order.patronAccount}
-          priceLevelName={order.priceLevelName}
+      {/* A small screen has no room for lines below all this: there it scrolls away with them. */}
+      <div
+        className={`tight:relative flex min-h-0 flex-1 flex-col gap-1 tight:overflow-y-auto tight:overflow-x-hidden tight:overscroll-contain tight:*:shrink-0 ${IN_ORDER}`}
+      >
+        <div className="flex flex-wrap items-start gap-1.5">
+          <OrderTypeSelect orderType={orderType} onOrderTypeChange={onOrderTypeChange} />
+          {hasTables && isDineIn && selectedTableNumber && (
+            <Badge variant="secondary" className="h-control rounded-md bg-key px-2.5 text-control">
+              Table {selectedTableNumber}
+            </Badge>
+          )}
+          <PatronBlock
+            // No more than it shows: it would be drawn with every line.
+            selectedPatron={order.selectedPatron}
+            patronAccount={order.patronAccount}
+            priceLevelName={order.priceLevelName}
+            canLookupPatron={order.canLookupPatron}
+            canApplyPriceLevel={order.canApplyPriceLevel}
+            onPatronLookup={order.onPatronLookup}
+            onClearPatron={order.onClearPatron}
+          />
+        </div>
+        <PermissionBadges
           canLookupPatron={order.canLookupPatron}
           canApplyPriceLevel={order.canApplyPriceLevel}
-          onPatronLookup={order.onPatronLookup}
-          onClearPatron={order.onClearPatron}
         />
+        <Tabs value={tab} onValueChange={setTab} className="min-h-0 flex-1 gap-1 tight:flex-none">
+          <OrderTabs
+            hasKitchen={hasKitchen}
+            count={externalOrdersCount}
+            pending={externalPendingCount}
+            onOpen={onOpenExternalOrders}
+          />
+          <TabsContent value={tab} className="flex min-h-0 flex-1 flex-col gap-1">
+            {tab === 'scan' && (
+              <BarcodeScanInput
+                lastScanned={lastCode === null ? null : scannedLine(cart, lastCode)}
+                onScan={(code) => {
+                  setLastCode(code)
+                  onBarcodeScan(code)
+                }}
+              />
+            )}
+            {tab === 'kitchen' ? (
+              <KitchenTab cart={cart} />
+            ) : (
+              <OrderLinesList
+                {...{ cart, onUpdateQuantity, onRemove, onRetypeQuantity }}
+                onUnlock={onUnlockLine}
+              />
+            )}
+          </TabsContent>
+        </Tabs>
       </div>
-      <PermissionBadges
-        canLookupPatron={order.canLookupPatron}
-        canApplyPriceLevel={order.canApplyPriceLevel}
-      />
-      <Tabs value={tab} onValueChange={setTab} className="min-h-0 flex-1 gap-1">
-        <OrderTabs
-          hasKitchen={hasKitchen}
-          count={externalOrdersCount}
-          pending={externalPendingCount}
-          onOpen={onOpenExternalOrders}
-        />
-        {/* All tabs show the order and what it costs, in the same place. */}
-        <TabsContent value={tab} className="flex min-h-0 flex-1 flex-col gap-1">
-          {tab === 'scan' && (
-            <BarcodeScanInput
-              lastScanned={lastCode === null ? null : scannedLine(cart, lastCode)}
-              onScan={(code) => {
-                setLastCode(code)
-                onBarcodeScan(code)
-              }}
-            />
-          )}
-          {tab === 'kitchen' ? (
-            <KitchenTab cart={cart} />
-          ) : (
-            <OrderLinesList
-              {...{ cart, onUpdateQuantity, onRemove, onRetypeQuantity }}
-              onUnlock={onUnlockLine}
-            />
-          )}
-          <OrderTotalsBlock totals={totals} split={props.split} onRemoveDiscount={props.onRemoveDiscount} />
-        </TabsContent>
-      </Tabs>
+      <div className={IN_ORDER}>
+        <OrderTotalsBlock totals={totals} split={props.split} onRemoveDiscount={props.onRemoveDiscount} />
+      </div>
       {cart.some(({ sourceLock }) => sourceLock === 'woocommerce') && (
-        <p className="flex items-center gap-2 text-sm leading-4">
+        <p className={`flex items-center gap-2 text-sm leading-4 ${IN_ORDER}`}>
           <Badge variant="info">ONLINE ORDER</Badge>
           Lines locked — edit qty/remove needs manager override
         </p>
       )}
-      <OrderActionsBar {...order} hasItems={cart.length > 0} isDineIn={isDineIn} />
+      <OrderActionsBar {...order} hasItems={cart.length > 0} isDineIn={isDineIn}>
+        <GoodsOrOrder {...{ totals, isOrderShown, onShowOrder }} />
+      </OrderActionsBar>
     </aside>
   )
 }
 
 const TAB =
-  'h-11! flex-1 rounded-none border-transparent border-b-2 data-[state=active]:border-foreground data-[state=active]:bg-transparent data-[state=active]:shadow-none dark:data-[state=active]:bg-transparent dark:data-[state=active]:text-card-foreground'
+  'h-11! flex-1 rounded-none px-1 border-transparent border-b-2 data-[state=active]:border-foreground data-[state=active]:bg-transparent data-[state=active]:shadow-none dark:data-[state=active]:bg-transparent dark:data-[state=active]:text-card-foreground'
 
 interface TabsProps {
   hasKitchen: boolean
@@ -136,7 +148,7 @@ interface TabsProps {
 /** By itself, so that it isn't drawn with every line. */
 const OrderTabs = memo(function OrderTabs({ hasKitchen, count, pending, onOpen }: TabsProps) {
   return (
-    <TabsList className="w-full gap-0 rounded-none bg-transparent p-0 shadow-[inset_0_-1px_var(--border-base)]">
+    <TabsList className="w-full flex-nowrap gap-0 rounded-none bg-transparent p-0 shadow-[inset_0_-1px_var(--border-base)]">
       <TabsTrigger value="invoice" className={TAB}>
         Invoice
       </TabsTrigger>
@@ -151,7 +163,7 @@ const OrderTabs = memo(function OrderTabs({ hasKitchen, count, pending, onOpen }
       {count > 0 && (
         <Button
           variant="ghost"
-          className="h-11 flex-1 text-muted-foreground"
+          className="h-11 flex-1 px-1 text-muted-foreground"
           aria-label={`App and web orders, ${pending} new`}
           onClick={onOpen}
         >

@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import { formatMoney, formatSignedMoney, roundCents } from '@/shared/money'
 import { Button } from '@/ui/Button'
+import { LargeAmount } from '@/ui/LargeAmount'
 import { itemsText } from '../cart/itemsText'
 import type { SaleTotals } from '../cart/totals'
 import type { SplitSale } from '../sale/splitSale'
@@ -34,10 +35,10 @@ export function OrderTotalsBlock({ totals, split, onRemoveDiscount }: OrderTotal
       {tipAmount > 0 && <Row label="Tip" amount={formatMoney(tipAmount)} />}
       {loyaltyDiscount > 0 && <Row label="Loyalty Discount" amount={`-${formatMoney(loyaltyDiscount)}`} />}
       {split && split.paid.length > 0 && <PaidBills split={split} />}
-      <div className="flex items-baseline justify-between">
+      <div className="flex items-baseline gap-2">
         <span className="font-semibold text-lg">Total</span>
-        <output className="font-semibold text-5xl tabular-nums leading-12 tracking-tight">
-          {formatSignedMoney(total)}
+        <output className="contents">
+          <LargeAmount className="text-5xl leading-12 tracking-tight">{formatSignedMoney(total)}</LargeAmount>
         </output>
       </div>
     </div>

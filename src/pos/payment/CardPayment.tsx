@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { formatMoney, roundCents } from '@/shared/money'
 import { Button } from '@/ui/Button'
 import { Field } from '@/ui/Field'
+import { LargeAmount } from '@/ui/LargeAmount'
 import { AmountInput } from './AmountInput'
 import { amountOf, type StepProps, useTenderShown } from './tenderChoice'
 
@@ -25,7 +26,7 @@ export function CardPayment({ total, isBusy, complete, back, onTender }: StepPro
   }
   return (
     <form
-      className="grid flex-1 content-end gap-x-6 gap-y-4 sm:grid-cols-[1fr_22.9375rem]"
+      className="grid flex-1 content-end gap-x-6 gap-y-4 low:gap-y-2 sm:grid-cols-[1fr_22.9375rem]"
       onSubmit={(event) => {
         event.preventDefault()
         complete({ paymentMethod: 'card', tipAmount: tip > 0 ? tip : undefined })
@@ -36,15 +37,15 @@ export function CardPayment({ total, isBusy, complete, back, onTender }: StepPro
           Card Payment
           {tip > 0 && <span>Total to charge on card</span>}
         </span>
-        <span className="block text-right font-semibold text-7xl tabular-nums leading-none tracking-tighter">
+        <LargeAmount className="text-7xl leading-none tracking-tighter">
           {formatMoney(total + tip)}
-        </span>
+        </LargeAmount>
         {/* Keeps its place while there is no tip, so that nothing moves under a finger. */}
         <span className="block min-h-6 text-right text-muted-foreground tabular-nums">
           {tip > 0 && `${formatMoney(total)} sale + ${formatMoney(tip)} tip`}
         </span>
       </div>
-      <div className="grid content-end gap-3 sm:col-start-1 sm:row-start-1">
+      <div className="grid content-end gap-3 low:gap-1.5 sm:col-start-1 sm:row-start-1">
         <Divider>or add tip</Divider>
         <Field label="Tip Amount">
           {(aria) => <AmountInput {...aria} placeholder="0.00" value={tipText} onChange={setTip} />}
@@ -54,7 +55,7 @@ export function CardPayment({ total, isBusy, complete, back, onTender }: StepPro
             <Button
               key={amount}
               variant="outline"
-              className="h-16 px-0 text-xl"
+              className="h-16 px-0 text-xl low:h-11"
               onClick={() => setTip(String(amount))}
             >
               R{amount}

@@ -6,6 +6,7 @@ import { cn } from '@/ui/cn'
 import { Input } from '@/ui/Input'
 import { KeypadKey } from '@/ui/KeypadKey'
 import { Label } from '@/ui/Label'
+import { LargeAmount } from '@/ui/LargeAmount'
 import { isAmount } from './amounts'
 import { NumericKeypad, PAD_BESIDE } from './NumericKeypad'
 import { OverTender } from './OverTender'
@@ -34,13 +35,13 @@ export function CashPayment({ total, isBusy, complete, back, onTender }: StepPro
   return (
     // All that most payments need stands in one column over the order, above the button that the finger came from.
     <form
-      className="grid flex-1 content-end gap-x-6 gap-y-4 sm:grid-cols-[1fr_22.9375rem]"
+      className="grid flex-1 content-end gap-x-6 gap-y-4 low:gap-y-2 sm:grid-cols-[1fr_22.9375rem]"
       onSubmit={(event) => {
         event.preventDefault()
         finish()
       }}
     >
-      <div className="grid content-between gap-4 sm:col-start-2">
+      <div className="grid content-between gap-4 low:gap-2 sm:col-start-2">
         <div className="grid gap-1.5">
           <Label htmlFor="cash-tendered">Cash Tendered</Label>
           <Input
@@ -57,11 +58,11 @@ export function CashPayment({ total, isBusy, complete, back, onTender }: StepPro
           />
         </div>
         {/* Typed like the pad: of two quick touches none may get lost. */}
-        <div data-rollover className="grid grid-cols-3 gap-2">
+        <div data-rollover className="grid grid-cols-3 gap-2 low:grid-cols-6">
           {QUICK_CASH_AMOUNTS.map((amount) => (
             <KeypadKey
               key={amount}
-              className="h-18 low:h-12"
+              className="h-18 low:h-12 low:px-0 low:text-lg"
               onPress={() => setText(String(roundCents(tendered + amount)))}
             >
               R{amount}
@@ -69,12 +70,12 @@ export function CashPayment({ total, isBusy, complete, back, onTender }: StepPro
           ))}
           <KeypadKey
             tabIndex={0}
-            className="col-span-2 h-14 text-xl low:h-12"
+            className="col-span-2 h-14 text-xl low:col-span-4 low:h-12"
             onPress={() => setText(total.toFixed(2))}
           >
             Exact — {formatMoney(total)}
           </KeypadKey>
-          <KeypadKey className="h-14 text-xl low:h-12" onPress={() => setText('')}>
+          <KeypadKey className="h-14 text-xl low:col-span-2 low:h-12" onPress={() => setText('')}>
             Clear
           </KeypadKey>
         </div>
@@ -83,14 +84,14 @@ export function CashPayment({ total, isBusy, complete, back, onTender }: StepPro
             Change Due
             {!isEnough && tendered > 0 && <span>{formatMoney(-change)} short</span>}
           </span>
-          <span
+          <LargeAmount
             className={cn(
-              'block text-right font-semibold text-7xl tabular-nums leading-none tracking-tighter low:text-5xl',
+              'text-7xl leading-none tracking-tighter low:text-5xl',
               !isEnough && 'text-muted-foreground',
             )}
           >
             {formatMoney(Math.max(0, change))}
-          </span>
+          </LargeAmount>
         </div>
       </div>
       <NumericKeypad

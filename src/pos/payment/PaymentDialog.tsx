@@ -48,7 +48,7 @@ export function PaymentDialog({
         // A key that is held down would answer the next question too, and the sale would count as paid by card.
         onKeyDownCapture={(event) => event.repeat && event.key === 'Enter' && event.preventDefault()}
       >
-        <DialogHeader>
+        <DialogHeader className="low:py-1">
           <DialogTitle className="text-4xl tabular-nums leading-11 tracking-tight">
             {titleOf(offer)}
           </DialogTitle>

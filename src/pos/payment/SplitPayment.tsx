@@ -32,13 +32,13 @@ export function SplitPayment({ total, isBusy, complete, back, onTender }: StepPr
   }
   return (
     <form
-      className="grid flex-1 content-end gap-x-6 gap-y-4 sm:grid-cols-[1fr_22.9375rem]"
+      className="grid flex-1 content-end gap-x-6 gap-y-4 low:gap-y-2 sm:grid-cols-[1fr_22.9375rem]"
       onSubmit={(event) => {
         event.preventDefault()
         finish()
       }}
     >
-      <div className="grid content-end gap-4 sm:col-start-2">
+      <div className="grid content-end gap-4 low:gap-2 sm:col-start-2">
         <p className="text-muted-foreground">Split total of {formatMoney(total)} between cash and card</p>
         <div className="grid gap-1.5">
           <Label htmlFor="split-cash">Cash Amount</Label>

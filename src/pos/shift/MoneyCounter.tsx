@@ -81,7 +81,9 @@ export function MoneyCounter({
       ref={counter}
       className={cn(
         'grid gap-6 md:grid-cols-[1fr_20rem] lg:grid-cols-[1fr_24rem]',
-        more ? 'h-full min-h-0 *:min-h-0' : 'items-start',
+        more
+          ? 'h-full min-h-0 *:min-h-0 low:grid-cols-[1fr_13rem_16rem] low:gap-4 lg:low:grid-cols-[1fr_14rem_18rem]'
+          : 'items-start',
       )}
     >
       <section
@@ -99,7 +101,9 @@ export function MoneyCounter({
         <div
           className={cn(
             'grid gap-2',
-            more ? 'grid-cols-3 *:h-18 lg:grid-cols-4' : 'grid-cols-2 lg:grid-cols-3',
+            more
+              ? 'grid-cols-3 *:h-18 lg:grid-cols-4 low:grid-cols-3 low:*:h-14 low:*:px-2'
+              : 'grid-cols-2 lg:grid-cols-3',
           )}
         >
           {denominations.map((denomination) => (
@@ -115,7 +119,8 @@ export function MoneyCounter({
         </div>
         {more}
       </section>
-      <div className={more ? 'flex flex-col gap-3' : 'grid gap-3'}>
+      {/* On a low screen what the count comes to stands beside the pad. */}
+      <div className={more ? 'flex flex-col gap-3 low:contents' : 'grid gap-3'}>
         <section aria-labelledby="count-pad" className="grid gap-2">
           <div className="flex items-center justify-between gap-4">
             <h2 id="count-pad" className="font-medium">
@@ -128,7 +133,11 @@ export function MoneyCounter({
           </div>
           <PinKeypad value={typed} maxLength={LONGEST_COUNT} disabled={disabled} onChange={type} />
         </section>
-        {children}
+        {more ? (
+          <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto">{children}</div>
+        ) : (
+          children
+        )}
       </div>
     </div>
   )

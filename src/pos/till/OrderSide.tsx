@@ -37,6 +37,7 @@ export function OrderSide() {
   const splitButton = useSplitButton(modes)
   const outside = useExternalOrderCounts(useTillState(({ place }) => place.session?.branch_id))
   const tableButtons = useTableButtons()
+  const isOrderShown = useTillState(({ screen }) => screen.isOrderShown)
   return (
     <OrderPanel
       {...actions}
@@ -45,6 +46,7 @@ export function OrderSide() {
       {...splitButton}
       cart={cart}
       totals={totals}
+      isOrderShown={isOrderShown}
       externalOrdersCount={outside.count}
       externalPendingCount={outside.pendingCount}
       onlineOrdersCount={outside.wooCount}
@@ -75,6 +77,7 @@ function useOrderActions(modes: TrackingModes, mayPrintBill: boolean) {
       onPayCash: pay,
       onPayCard: pay,
       onPrintBill: mayPrintBill ? () => void printProformaBill(till) : undefined,
+      onShowOrder: (isOrderShown: boolean) => till.change('screen', { isOrderShown }),
       onClear: () => requestClearSale(till),
       onRetypeQuantity: (line: CartLine) => void retypeQuantity(till, line),
       onRemoveDiscount: () => removeCartDiscount(till),

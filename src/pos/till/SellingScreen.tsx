@@ -19,16 +19,32 @@ export function SellingScreen() {
         <HDCBanner />
         <SyncStalenessBanner />
         <Header />
-        <div className="flex min-h-0 flex-1">
+        <Sides>
           <Browsing />
           <OrderSide />
-        </div>
+        </Sides>
       </Lockable>
       <Scanner />
       <SaleDialogs />
       <LauncherOverlay />
       <TapToStart />
     </>
+  )
+}
+
+/** Goods at the left, order at the right. On a hand-held till one of them, above the way to pay. */
+function Sides({ children }: { children: ReactNode }) {
+  const isOrderShown = useTillState(({ screen }) => screen.isOrderShown)
+  return (
+    <div
+      data-shows={isOrderShown ? 'order' : 'goods'}
+      className={cn(
+        'flex min-h-0 flex-1 max-sm:grid max-sm:grid-cols-[auto_minmax(0,1fr)] max-sm:grid-rows-[minmax(0,1fr)]',
+        'max-sm:*:last:col-span-2 max-sm:data-[shows=order]:*:not-last:hidden',
+      )}
+    >
+      {children}
+    </div>
   )
 }
 

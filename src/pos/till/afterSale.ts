@@ -29,9 +29,9 @@ function dropFocus(): void {
 export const thankCustomer = (till: Till, sold: CustomerDisplayThanks): void =>
   till.change('screen', { sold })
 
-/** Search, category and department go back to their start. */
+/** Search, category and department go back to their start, and a hand-held till to its goods. */
 export function resetBrowsing(till: Till): void {
-  till.change('screen', { resetSignal: till.read().screen.resetSignal + 1 })
+  till.change('screen', { resetSignal: till.read().screen.resetSignal + 1, isOrderShown: false })
 }
 
 const OPENS_DRAWER = ['cash', 'split']

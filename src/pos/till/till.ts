@@ -126,6 +126,8 @@ export interface ScreenSlice {
   dayUnderWay: TradingDate | null
   /** Raised when search, category and department go back to their start. */
   resetSignal: number
+  /** What a hand-held till shows, which has no room for the goods beside it. */
+  isOrderShown: boolean
   /** What this till has sold in its shift. */
   saleCount: number
   syncSummary: OfflineSyncSummary
@@ -277,6 +279,7 @@ const OPENED: Omit<TillState, 'place'> = {
     tradingDayReadAt: 0,
     dayUnderWay: null,
     resetSignal: 0,
+    isOrderShown: false,
     saleCount: 0,
     syncSummary: { queued: 0, retrying: 0, failed: 0, needsReview: 0, total: 0 },
     tender: null,

@@ -1,0 +1,82 @@
+import { expect, type Locator, type Page, test } from '@playwright/test'
+import { builtApplication } from '../backend/application'
+import { type Backend, startTestBackend } from '../backend/testing'
+import { openTerminal, order, RESTAURANT, signInCashier } from './support/cashier'
+import { FULL_TABLE, fillHouse } from './support/fullHouse'
+import { expectAllInSight } from './support/fullScreens'
+
+let backend: Backend
+
+test.beforeAll(async () => {
+  backend = await startTestBackend({ site: () => builtApplication(), settings: { TURNSTILE_BYPASS: 'true' } })
+  await fillHouse(backend)
+})
+test.afterAll(() => backend.close())
+
+test.slow()
+test.use({ viewport: { width: 1366, height: 768 } })
+
+const press = (place: Page | Locator, name: string | RegExp) =>
+  place.getByRole('button', { name, exact: true }).click()
+
+/** The finger that sells finds them without looking. */
+const PAY = ['Cash', 'Card']
+
+/** What is opened from the order, looked at, and closed again. */
+async function lookInto(page: Page, name: string, atHand: string[] = []) {
+  await press(order(page), name)
+  await expectAllInSight(page, name, { atHand })
+  await page.keyboard.press('Escape')
+}
+
+test('at a till with a full house nothing lies under anything else', async ({ page }) => {
+  await openTerminal(page, backend.url, 'cpt-t1', RESTAURANT)
+  await expect(page.getByText('Christoffel').first()).toBeAttached()
+  await expectAllInSight(page, 'Sign-in', { atHand: ['1', '0', 'Sign In', 'Scan QR', 'More'] })
+  await signInCashier(page, RESTAURANT)
+  await page.getByRole('button', { name: /^Start Shift/ }).click()
+
+  await order(page).getByRole('button', { name: 'Tables' }).click()
+  const plan = page.getByRole('dialog', { name: 'Floor Plan' })
+  const showFloor = async (name: string) => {
+    await plan.getByRole('combobox').click()
+    await page.getByRole('option', { name }).click()
+  }
+  await showFloor('Hall')
+  await expect(plan.getByText('Beside the fireplace').first()).toBeVisible()
+  await expectAllInSight(page, 'Floor plan that nobody has drawn')
+  await showFloor('Terrace')
+  await expect(plan.getByText('Terrace window').first()).toBeVisible()
+  await expectAllInSight(page, 'Floor plan')
+  await press(page, `Table ${FULL_TABLE}`)
+
+  await expect(order(page).getByRole('listitem').nth(39)).toBeAttached()
+  await expectAllInSight(page, 'Departments and an order of 40 lines', { atHand: PAY })
+  await press(page, /^All Items/)
+  await expectAllInSight(page, 'Products and an order of 40 lines', { atHand: PAY })
+  await lookInto(page, 'More', ['Reprint', 'Close Shift'])
+  await lookInto(page, 'Transfer')
+  await lookInto(page, 'Split')
+  await press(order(page), 'Split')
+  await page.getByRole('tab', { name: 'By Item' }).click()
+  await expectAllInSight(page, 'Split by item', { atHand: ['Split by Items'] })
+  await page.keyboard.press('Escape')
+
+  await order(page).getByRole('button', { name: 'Cash' }).click()
+  await expectAllInSight(page, 'Payment', { atHand: [...PAY, 'Split Tender'] })
+  for (const [way, last] of [
+    ['Cash', 'Complete Sale'],
+    ['Card', 'Exact'],
+    ['Split Tender', 'Complete Split Payment'],
+  ] as const) {
+    await press(page.getByRole('dialog'), way)
+    await expectAllInSight(page, `Payment: ${way}`, { atHand: [last] })
+    await press(page.getByRole('dialog'), 'Back')
+  }
+  await page.keyboard.press('Escape')
+
+  await press(order(page), 'More')
+  await press(page, 'Cash Up')
+  await expect(page.getByText('Expected Cash in Drawer')).toBeVisible()
+  await expectAllInSight(page, 'Cash count', { atHand: ['Submit Cash Count'] })
+})

@@ -50,7 +50,7 @@ export function ExternalOrderCard(props: ExternalOrderCardProps) {
           <span className="tabular-nums">{formatPromisedTime(order.promised_at)}</span>
         </p>
       )}
-      <div className="grid gap-2 p-3">
+      <div className="grid grid-cols-1 gap-2 p-3">
         <header className="flex items-start justify-between gap-3">
           <div className="min-w-0">
             <h3 className="font-semibold text-lg leading-6">#{order.order_number}</h3>

@@ -1,8 +1,10 @@
 import { useState } from 'react'
 import { formatMoney } from '@/shared/money'
 import { Alert } from '@/ui/Alert'
+import { confirm } from '@/ui/confirm'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
+import type { PaymentChoice } from '../sale/tender'
 import { CardPayment } from './CardPayment'
 import { CashPayment } from './CashPayment'
 import { PayingBack } from './PayingBack'
@@ -32,7 +34,11 @@ export function PaymentDialog({
   warning,
   ...offer
 }: PaymentDialogProps) {
-  const { isSubmitting, complete } = useSubmitOnce(onComplete)
+  const { isSubmitting, complete } = useSubmitOnce((choice) =>
+    isDoubtful(choice, offer.total)
+      ? confirmTip(choice, offer.total).then((isMeant) => isMeant && onComplete(choice))
+      : onComplete(choice),
+  )
   const isBusy = isPending || isSubmitting
   // Gone at once: fading out, it would keep the next customer's first touch from the till.
   if (!open) return null
@@ -75,6 +81,16 @@ export function PaymentDialog({
     </Dialog>
   )
 }
+
+/** A waiter's code, typed while a field of the payment had the focus, is no tip. */
+const isDoubtful = ({ tipAmount = 0 }: PaymentChoice, total: number) => tipAmount > Math.max(0, total)
+
+const confirmTip = ({ tipAmount }: PaymentChoice, total: number) =>
+  confirm({
+    title: `A tip of ${formatMoney(tipAmount)}?`,
+    consequence: `It is more than the bill of ${formatMoney(total)}.`,
+    action: 'Take the Tip',
+  })
 
 function titleOf({ total, paidBack }: Pick<TenderProps, 'total' | 'paidBack'>): string {
   if (!paidBack) return `Payment — ${formatMoney(total)}`

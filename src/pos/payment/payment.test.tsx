@@ -100,6 +100,17 @@ it('works the tip on a card out of the amount received', async () => {
   expect(screen.queryByRole('button', { name: /with Tip/ })).toBeNull()
 })
 
+it('asks before it takes a tip that is larger than the bill', async () => {
+  const paid = openPayment(17.99)
+  await press('Card')
+  // The code of a waiter who thinks that he signs in.
+  await userEvent.type(screen.getByLabelText('Tip Amount'), '3842{Enter}')
+  await userEvent.keyboard('{Enter}')
+  expect(paid).not.toHaveBeenCalled()
+  await press('Pay R3859.99 with Tip', 'Take the Tip')
+  await waitFor(() => expect(paid.mock.calls).toEqual([[{ paymentMethod: 'card', tipAmount: 3842 }]]))
+})
+
 it('gives money back in cash or by card, with no question of change or tip', async () => {
   const back = { paid_online: 0, account: 0, wallet: 40, voucher: 0, rest: 60 }
   const paid = openPayment(-100, { paidBack: back, yocoEnabled: true })

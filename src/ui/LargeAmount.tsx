@@ -1,3 +1,4 @@
+import { spaced } from '@/shared/money'
 import { cn } from '@/ui/cn'
 
 /** How wide a bold digit is in the widest of the systems' fonts, in parts of its size. */
@@ -10,7 +11,9 @@ const DIGIT = 0.68
 export function LargeAmount({ children: amount, className }: { children: string; className: string }) {
   return (
     <span className={cn('@container block min-w-0 flex-1 text-right font-semibold tabular-nums', className)}>
-      <span style={{ fontSize: `min(1em, 100cqi / ${(amount.length * DIGIT).toFixed(2)})` }}>{amount}</span>
+      <span style={{ fontSize: `min(1em, 100cqi / ${(amount.length * DIGIT).toFixed(2)})` }}>
+        {spaced(amount)}
+      </span>
     </span>
   )
 }

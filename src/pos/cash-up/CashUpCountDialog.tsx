@@ -2,7 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { LoaderCircle } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
-import { formatMoney } from '@/shared/money'
+import { formatMoney, spaced } from '@/shared/money'
 import type { Drawer, Shift } from '@/terminal/cashup/drawer'
 import type { CachedPayout } from '@/terminal/cashup/drawerPayouts'
 import { Button } from '@/ui/Button'
@@ -138,7 +138,7 @@ const varianceColour = (variance: number) => variance !== 0 && 'text-destructive
 function Summary({ drawer, result }: { drawer?: Drawer; result?: CountResult }) {
   const cash = result?.tenders.cash
   const row = 'flex items-baseline justify-between gap-3'
-  const amount = (value: number | undefined) => (value === undefined ? '…' : formatMoney(value))
+  const amount = (value: number | undefined) => (value === undefined ? '…' : spaced(formatMoney(value)))
   return (
     <dl className="grid gap-1 tabular-nums">
       <div className={cn(row, 'text-muted-foreground text-sm')}>

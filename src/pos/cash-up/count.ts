@@ -1,4 +1,4 @@
-import { roundCents } from '@/shared/money'
+import { roundCents, spaced } from '@/shared/money'
 import type { Drawer } from '@/terminal/cashup/drawer'
 import type { TenderBucket } from '@/terminal/cashup/expectedTenders'
 import type { DrawerCount } from '@/terminal/cashup/zRead'
@@ -78,5 +78,5 @@ export const denominationsOf = (coins: CashCount): DrawerCount['denominations'] 
 
 export const signedAmount = (amount: number, balanced = 'Balanced'): string => {
   const cents = roundCents(amount)
-  return cents === 0 ? balanced : `${cents > 0 ? '+' : ''}R${cents.toFixed(2)}`
+  return cents === 0 ? balanced : spaced(`${cents > 0 ? '+' : ''}R${cents.toFixed(2)}`)
 }

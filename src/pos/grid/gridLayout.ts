@@ -21,9 +21,16 @@ export function cellsOf(
   }
 }
 
+/** What a tile holds goes by its height. */
+export const tileRoom = (height: string) => ({
+  '--tile-height': height,
+  '--category-height': 'clamp(0px, (var(--tile-height) - 8.25rem) * 999, 1.125rem)',
+  '--name-height': 'round(down, var(--tile-height) - 1.25rem - 1.35em - var(--category-height), 1.2em)',
+})
+
 /** A page of fixed tiles. It fills a box that is its `size` container. */
 export const pageStyle = (columns: number, rows: number): CSSProperties & { fontSize: string } => ({
-  ...{ '--tile-height': `calc((100cqh + 0.5rem) / ${rows} - 0.5rem)` },
+  ...tileRoom(`calc((100cqh + 0.5rem) / ${rows} - 0.5rem)`),
   // Names grow with their tiles: what is read at a glance on 15 inches is read from afar on 22.
   fontSize: `clamp(1rem, min(100cqw / ${columns} * 0.12, 100cqh / ${rows} * 0.1), 1.75rem)`,
   gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,

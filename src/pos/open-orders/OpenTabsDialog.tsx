@@ -11,6 +11,7 @@ import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTi
 import { EmptyState } from '@/ui/EmptyState'
 import { Skeleton } from '@/ui/Skeleton'
 import { Unread } from '../documents/Unread'
+import { SearchBox } from '../grid/SearchRow'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { type OpenTab, useOpenTabs } from './openTabs'
 import { type TabActions, TabDetails, TabNote } from './TabDetails'
@@ -73,6 +74,8 @@ function OpenTabs({
         () => show(null),
       ),
   }
+  const [text, setText] = useState('')
+  const found = tabs?.filter((tab) => contains(tab, text))
   if (shown) return <TabDetails {...{ branchId, tab: shown, ...actions }} onBack={() => show(null)} />
   return (
     <>
@@ -86,18 +89,31 @@ function OpenTabs({
           )}
         </DialogTitle>
       </DialogHeader>
+      {tabs && tabs.length > SEARCHED_FROM && (
+        <div className="flex px-4 pb-3 sm:px-6">
+          <SearchBox
+            aria-label="Search tabs"
+            placeholder="Search by name or order number"
+            keyboardTitle="Search Tabs"
+            value={text}
+            onChange={setText}
+          />
+        </div>
+      )}
       <DialogBody>
         {isUnread ? (
           <Unread what="Open tabs" error={error} onRetry={refetch} />
         ) : (
           <ul>
             {!tabs && [0, 1, 2].map((at) => <Skeleton key={at} className="mb-2 h-18" />)}
-            {tabs?.map((tab) => (
+            {found?.map((tab) => (
               <TabRow key={tab.id} {...{ tab, ...actions }} onView={() => show(tab)} />
             ))}
           </ul>
         )}
-        {tabs?.length === 0 && <EmptyState icon={Receipt} title="No open tabs" />}
+        {found?.length === 0 && (
+          <EmptyState icon={Receipt} title={tabs?.length === 0 ? 'No open tabs' : 'No tab has this name'} />
+        )}
       </DialogBody>
       {tabs && tabs.length > 0 && (
         <DialogFooter className="tabular-nums sm:justify-start">
@@ -107,6 +123,14 @@ function OpenTabs({
       )}
     </>
   )
+}
+
+/** More than can be seen at once. */
+const SEARCHED_FROM = 6
+
+function contains({ customer_name, order_number }: OpenTab, text: string): boolean {
+  const wanted = text.trim().toLowerCase()
+  return [customer_name, order_number].some((value) => (value ?? '').toLowerCase().includes(wanted))
 }
 
 const agreesToDelete = ({ order_number, total_amount }: OpenTab) =>
@@ -132,11 +156,13 @@ function TabRow({
 }: TabActions & { tab: OpenTab; onView: () => void }) {
   const removable = tab.isExternal ? 'invisible' : ''
   return (
-    <li className="flex items-center gap-2 border-hairline border-b py-2 last:border-b-0">
-      <div className="min-w-0 flex-1">
-        <h3 className="truncate font-semibold text-lg leading-6">
+    <li className="flex flex-wrap items-center justify-end gap-2 border-hairline border-b py-2 last:border-b-0">
+      <div className="min-w-48 flex-1">
+        <h3 className="break-words font-semibold text-lg leading-6">
           {tab.customer_name || tab.order_number || 'Bar Tab'}
         </h3>
+        {/* Two people may have one name. */}
+        {tab.customer_name && <p className="text-sm tabular-nums">{tab.order_number}</p>}
         <TabNote tab={tab} />
       </div>
       <span className="font-semibold text-lg tabular-nums">{formatMoney(tab.total_amount)}</span>

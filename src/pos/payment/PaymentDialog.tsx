@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { formatMoney } from '@/shared/money'
+import { formatMoney, spaced } from '@/shared/money'
 import { Alert } from '@/ui/Alert'
 import { confirm } from '@/ui/confirm'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
@@ -56,7 +56,7 @@ export function PaymentDialog({
       >
         <DialogHeader className="low:py-1">
           <DialogTitle className="text-4xl tabular-nums leading-11 tracking-tight">
-            {titleOf(offer)}
+            {spaced(titleOf(offer))}
           </DialogTitle>
           {bill && (
             <p className="text-lg text-muted-foreground" role="status">

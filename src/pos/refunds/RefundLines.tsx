@@ -39,6 +39,16 @@ export function RefundLines({ sale, picks, onPick, units, onChooseUnits }: Refun
   const hasAll = left > 0 && Object.entries(all).every(([id, quantity]) => picks[id] === quantity)
   return (
     <div className="grid gap-3 pr-1 pb-1">
+      {left > 1 && (
+        <Button
+          variant="outline"
+          className="h-14"
+          aria-pressed={hasAll}
+          onClick={() => onPick(hasAll ? {} : all)}
+        >
+          Everything
+        </Button>
+      )}
       <ul aria-label="Items" className="grid gap-1">
         {lines.map((line) => (
           <Line
@@ -51,16 +61,6 @@ export function RefundLines({ sale, picks, onPick, units, onChooseUnits }: Refun
         ))}
       </ul>
       {left === 0 && <p>Nothing is left to refund of this sale.</p>}
-      {left > 1 && (
-        <Button
-          variant="outline"
-          className="h-14"
-          aria-pressed={hasAll}
-          onClick={() => onPick(hasAll ? {} : all)}
-        >
-          Everything
-        </Button>
-      )}
       {unitsToChoose(sale, picks).map((product) => (
         <Units key={product.productId} product={product} chosen={units} onChoose={onChooseUnits} />
       ))}

@@ -160,7 +160,11 @@ function Summary({ drawer, result }: { drawer?: Drawer; result?: CountResult }) 
         <dd>{amount(cash?.counted)}</dd>
       </div>
       <div
-        className={cn(row, 'font-semibold text-4xl tracking-tight', cash && varianceColour(cash.variance))}
+        className={cn(
+          row,
+          'font-semibold text-4xl tracking-tight low:text-2xl',
+          cash && varianceColour(cash.variance),
+        )}
       >
         <dt className="font-normal text-base tracking-normal">Cash Variance</dt>
         <dd>{cash ? signedAmount(cash.variance) : '…'}</dd>

@@ -147,7 +147,12 @@ function WaiterCount({ takings, waiter, onDone }: WaiterCountProps) {
           <dt className="font-normal text-base">Total Counted</dt>
           <dd>{formatMoney(counted)}</dd>
         </div>
-        <div className={cn('font-semibold text-4xl tracking-tight', variance !== 0 && 'text-destructive')}>
+        <div
+          className={cn(
+            'font-semibold text-4xl tracking-tight low:text-2xl',
+            variance !== 0 && 'text-destructive',
+          )}
+        >
           <dt className="font-normal text-base tracking-normal">Variance</dt>
           <dd>{signedAmount(variance)}</dd>
         </div>

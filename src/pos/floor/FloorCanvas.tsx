@@ -4,6 +4,7 @@ import { TableShape } from '@/floor/drawing/TableShape'
 import { Badge } from '@/ui/Badge'
 import { cn } from '@/ui/cn'
 import { fastTapHandlers } from '@/ui/fastTap'
+import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { type Floor, type FloorTable, isFree, isInUse, isPlaced, placeOf, sizeInRows } from './floor'
 import type { Step } from './TableStep'
 import { formatSeatedTime, seatedBadgeVariant } from './tableStatus'
@@ -27,7 +28,9 @@ const REDRAWN_EVERY_MS = 30_000
 /** The tables where they stand, as large as there is room. */
 export function FloorCanvas({ tables, fixtures, ...props }: FloorCanvasProps) {
   useRedraw(REDRAWN_EVERY_MS)
-  if (!isPlaced(tables, fixtures.length)) {
+  const isHandheld = useMediaQuery(PHONE)
+  // Nobody could hit a table on a plan as narrow as a hand.
+  if (isHandheld || !isPlaced(tables, fixtures.length)) {
     return (
       <div className="flex h-full flex-wrap content-center-safe justify-center gap-2 overflow-y-auto">
         {tables.map((table) => {

@@ -74,8 +74,9 @@ function FloorPlan({ floorId, setFloorId, onDone, ...props }: FloorPlanProps & S
   const floors = floor ? floorsToShow(floor) : []
   const shownId = floors.some(({ id }) => id === floorId) ? floorId : (floors[0]?.id ?? null)
   return (
-    <div className="flex min-h-0 flex-1">
-      <div className="min-w-0 flex-1 p-2">
+    // On a hand-held till the tables stand between what is chosen above them and what is done below.
+    <div className="flex min-h-0 flex-1 max-sm:flex-col max-sm:gap-2 max-sm:p-2">
+      <div className="min-w-0 flex-1 p-2 max-sm:order-1 max-sm:min-h-0 max-sm:p-0">
         {floor ? (
           <Tables
             {...{ floor, floorId: shownId, step: steps.step, busyId: steps.busyId }}
@@ -88,7 +89,7 @@ function FloorPlan({ floorId, setFloorId, onDone, ...props }: FloorPlanProps & S
           <Skeleton className="size-full" />
         )}
       </div>
-      <aside className="flex w-64 shrink-0 flex-col gap-3 border-l p-2 xl:w-96">
+      <aside className="flex w-64 shrink-0 flex-col gap-3 border-l p-2 max-sm:contents xl:w-96">
         <DialogTitle className="flex h-10 items-center pl-1 text-xl">Floor Plan</DialogTitle>
         {floors.length > 0 && (
           <FloorSelector floors={floors} selectedFloorId={shownId} onSelect={setFloorId} />
@@ -179,7 +180,7 @@ function Legend() {
   return (
     <ul
       aria-label="Colours"
-      className="low:hidden grid grid-cols-2 gap-x-2 gap-y-1 pl-1 text-sm xl:grid-cols-3"
+      className="low:hidden max-sm:hidden grid grid-cols-2 gap-x-2 gap-y-1 pl-1 text-sm xl:grid-cols-3"
     >
       {Object.entries(TABLE_STATUS_LABELS).map(([status, label]) => (
         <li key={status} className="flex items-center gap-1.5">

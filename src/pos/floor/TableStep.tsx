@@ -33,7 +33,7 @@ export function TableStep({ step, setStep, ...props }: TableStepProps) {
     </Button>
   )
   return (
-    <div className="mt-auto grid gap-2">
+    <div className="mt-auto grid gap-2 max-sm:order-2">
       {step.name === 'choose' && <Purposes isOnline={props.isOnline} onPick={setStep} />}
       {step.name === 'pick' && (
         <Asked

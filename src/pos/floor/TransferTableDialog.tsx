@@ -30,7 +30,7 @@ export function TransferTableDialog({ open, onOpenChange, ...props }: TransferTa
     <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent {...TAKES_NO_SCANS} className="h-176 max-w-3xl" aria-describedby={undefined}>
         <DialogHeader>
-          <DialogTitle className="flex items-center gap-3">
+          <DialogTitle className="flex flex-wrap items-center gap-x-3 gap-y-1">
             Transfer Table
             {props.currentTableNumber && (
               <Badge variant="secondary" className="text-sm">

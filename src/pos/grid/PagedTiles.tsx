@@ -1,9 +1,9 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
-import { memo, type TouchEvent, useCallback, useMemo, useRef, useState } from 'react'
+import { memo, type TouchEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { fastTapHandlers } from '@/ui/fastTap'
-import { dottedPages, pageStarts, pageStyle, swipeDirection } from './gridLayout'
+import { dottedPages, nameLines, pageStarts, pageStyle, swipeDirection } from './gridLayout'
 import { BackTile, ComboTile, ProductTile } from './ProductTile'
 import type { TilesProps } from './tiles'
 
@@ -38,6 +38,7 @@ export function PagedTiles({ list, columns, rows, products, combos, onBack, ...t
   return (
     <div className="flex min-h-0 flex-1 flex-col gap-2">
       <div
+        ref={useNameLines(rows)}
         className="min-h-0 flex-1 touch-pan-y select-none overflow-hidden [container-type:size]"
         {...useSwipe((by) => goTo(current + by))}
       >
@@ -70,6 +71,21 @@ export function PagedTiles({ list, columns, rows, products, combos, onBack, ...t
       {!isSingle && <Pager pages={pages} current={current} onPage={goTo} />}
     </div>
   )
+}
+
+/** Tells the tiles without drawing any of them. */
+function useNameLines(rows: number) {
+  const pages = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    const element = pages.current!
+    const observer = new ResizeObserver(() => {
+      const fontSize = Number.parseFloat(getComputedStyle(element.firstElementChild!).fontSize)
+      element.style.setProperty('--name-lines', String(nameLines(element.clientHeight, rows, fontSize)))
+    })
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [rows])
+  return pages
 }
 
 function useSwipe(onSwipe: (direction: 1 | -1) => void) {

@@ -24,14 +24,13 @@ const BACK =
 const NAME = 'shrink-0 break-words font-semibold leading-[1.2]'
 /** Beside a picture the name needs less room than it has alone. */
 const SHORT = `${NAME} line-clamp-2`
-/** As many whole lines as the tile has room for above its price and its category. */
-const LONG = `${NAME} max-h-(--name-height) overflow-hidden`
+const LONG = `${NAME} line-clamp-[var(--name-lines,3)]`
 const PRICE =
   'mt-auto -mr-2 shrink-0 overflow-x-clip whitespace-nowrap text-[0.9em] tabular-nums leading-normal'
 const INCL = 'font-normal text-muted-foreground text-xs'
 /** Low tiles keep their room for the name: the colour says the department. */
 const CATEGORY =
-  'flex max-h-(--category-height) shrink-0 items-center gap-1 overflow-clip whitespace-nowrap text-xs leading-4.5'
+  'flex max-h-[clamp(0px,(var(--tile-height)-8.25rem)*999,1.125rem)] shrink-0 items-center gap-1 overflow-clip whitespace-nowrap text-xs leading-4.5'
 const ICON = 'size-3.5 shrink-0'
 
 /**

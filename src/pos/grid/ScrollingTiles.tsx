@@ -1,13 +1,13 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { PRODUCT_GRID_PAGE_SIZE } from '../catalogue/productGrid'
-import { type GridShape, tileRoom } from './gridLayout'
+import type { GridShape } from './gridLayout'
 import { BackTile, ComboTile, ProductTile } from './ProductTile'
 import type { TilesProps } from './tiles'
 
 /** So far before its end comes into view the list grows. */
 const GROW_AHEAD_PX = 300
 
-const TWO_ROWS = { gridRow: 'span 2', ...tileRoom('16rem') }
+const TWO_ROWS = { gridRow: 'span 2', '--tile-height': '16rem' }
 const SPANS: Record<string, CSSProperties> = {
   large: { ...TWO_ROWS, gridColumn: 'span 2' },
   wide: { gridColumn: 'span 2' },
@@ -63,7 +63,7 @@ export function ScrollingTiles({
         style={
           {
             // Wide tiles are higher too, and so are their letters.
-            ...tileRoom(`max(${shape === 'wide' ? '8rem' : '7.5rem'}, 100cqw / ${columns} * 0.6)`),
+            '--tile-height': `max(${shape === 'wide' ? '8rem' : '7.5rem'}, 100cqw / ${columns} * 0.6)`,
             fontSize: `clamp(1rem, 100cqw / ${columns} * 0.08, 1.5rem)`,
             gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
           } as CSSProperties

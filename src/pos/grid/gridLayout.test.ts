@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { cellsOf, dottedPages, pageStarts, swipeDirection } from './gridLayout'
+import { cellsOf, dottedPages, nameLines, pageStarts, swipeDirection } from './gridLayout'
 
 it('follows the screen unless the terminal has its own numbers', () => {
   const settings = { gridCols: 0, gridRows: 0, inputMode: 'touch' } as const
@@ -24,6 +24,11 @@ it.each([
     const shown = end.product - starts[at]!.product + end.combo - starts[at]!.combo
     expect(shown).toBeLessThanOrEqual(14)
   })
+})
+
+it('gives a name the lines that its tile has room for', () => {
+  const heights = [300, 600, 900]
+  expect(heights.map((height) => nameLines(height, 4, 16))).toEqual([1, 4, 8])
 })
 
 it('keeps the current page among the dots', () => {

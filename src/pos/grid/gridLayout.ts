@@ -21,21 +21,30 @@ export function cellsOf(
   }
 }
 
-/** What a tile holds goes by its height. */
-export const tileRoom = (height: string) => ({
-  '--tile-height': height,
-  '--category-height': 'clamp(0px, (var(--tile-height) - 8.25rem) * 999, 1.125rem)',
-  '--name-height': 'round(down, var(--tile-height) - 1.25rem - 1.35em - var(--category-height), 1.2em)',
-})
-
 /** A page of fixed tiles. It fills a box that is its `size` container. */
 export const pageStyle = (columns: number, rows: number): CSSProperties & { fontSize: string } => ({
-  ...tileRoom(`calc((100cqh + 0.5rem) / ${rows} - 0.5rem)`),
+  ...{ '--tile-height': `calc((100cqh + 0.5rem) / ${rows} - 0.5rem)` },
   // Names grow with their tiles: what is read at a glance on 15 inches is read from afar on 22.
   fontSize: `clamp(1rem, min(100cqw / ${columns} * 0.12, 100cqh / ${rows} * 0.1), 1.75rem)`,
   gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
   gridTemplateRows: `repeat(${rows}, minmax(0, 1fr))`,
 })
+
+/** Between tiles. */
+const GAP_PX = 8
+/** Above and below what a tile holds. */
+const PADDING_PX = 20
+/** From this height on a tile has room for its category. */
+const WITH_CATEGORY_PX = 132
+const CATEGORY_PX = 18
+
+/** As many lines of a name as a tile has room for, above its price: goods that differ at the end look alike without it. */
+export function nameLines(pageHeight: number, rows: number, fontSize: number): number {
+  const tile = (pageHeight + GAP_PX) / rows - GAP_PX
+  const category = tile >= WITH_CATEGORY_PX ? CATEGORY_PX : 0
+  const room = tile - PADDING_PX - category - 1.35 * fontSize
+  return Math.max(1, Math.floor(room / (1.2 * fontSize)))
+}
 
 /** Where a page begins in the lists of products and of combos. */
 export interface PageStart {

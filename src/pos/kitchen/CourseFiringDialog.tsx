@@ -47,13 +47,16 @@ function Courses({ cart, onChooseCourse, onFire, close }: CourseFiringProps & { 
     await onFire(lines).finally(() => setIsBusy(false))
   }
   return (
-    <div className="grid min-h-0 flex-1 grid-cols-[1fr_18rem] grid-rows-[1fr_auto] gap-x-6 gap-y-4">
+    <div className="grid min-h-0 flex-1 grid-cols-[1fr_18rem] grid-rows-[1fr_auto] max-sm:flex max-sm:flex-col gap-x-6 gap-y-4">
       <section className="flex min-h-0 flex-col gap-2">
         <h3 className="font-medium">Assign items to courses:</h3>
         <ul className="min-h-0 overflow-y-auto overscroll-contain">
           {cart.map((line) => (
-            <li key={line.key} className="flex items-center gap-3 border-hairline border-b py-1">
-              <span className="min-w-0 flex-1 break-words leading-5">
+            <li
+              key={line.key}
+              className="flex flex-wrap items-center justify-end gap-x-3 border-hairline border-b py-1"
+            >
+              <span className="min-w-40 flex-1 break-words leading-5">
                 <span className="font-medium">{line.name}</span> ×
                 {quantityText(line.quantity, line.typedUnit)}
               </span>

@@ -101,7 +101,7 @@ const Line = ({ line }: { line: CartLine }) => (
 
 export function TabNote({ tab }: { tab: OpenTab }) {
   return (
-    <p className="flex items-center gap-2 text-muted-foreground text-sm">
+    <p className="flex flex-wrap items-center gap-x-2 text-muted-foreground text-sm">
       {tab.isExternal && <Badge variant="info">{externalOrderBanner(tab.source)}</Badge>}
       {formatDistanceToNow(new Date(tab.created_at), { addSuffix: true })}
       {tab.order_type && <span className="inline-block first-letter:uppercase">{tab.order_type}</span>}

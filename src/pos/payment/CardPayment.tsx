@@ -4,7 +4,11 @@ import { Button } from '@/ui/Button'
 import { Field } from '@/ui/Field'
 import { LargeAmount } from '@/ui/LargeAmount'
 import { AmountInput } from './AmountInput'
+import { SUBMIT } from './sheet'
 import { amountOf, type StepProps, useTenderShown } from './tenderChoice'
+
+/** On a hand-held till two of them are as high as the button beside them. */
+const SECOND = 'h-18 px-8 text-lg max-sm:px-4 max-sm:not-only:h-11 max-sm:not-only:flex-none'
 
 const QUICK_TIPS = [5, 10, 20, 50]
 
@@ -26,7 +30,7 @@ export function CardPayment({ total, isBusy, complete, back, onTender }: StepPro
   }
   return (
     <form
-      className="grid flex-1 content-end gap-x-6 gap-y-4 low:gap-y-2 sm:grid-cols-[1fr_22.9375rem]"
+      className="grid flex-1 content-end gap-x-6 gap-y-4 max-sm:gap-x-2 tight:gap-y-2 max-sm:grid-cols-[auto_minmax(0,1fr)] max-sm:*:first:col-span-2 max-sm:*:nth-2:col-span-2 sm:grid-cols-[1fr_22.9375rem]"
       onSubmit={(event) => {
         event.preventDefault()
         complete({ paymentMethod: 'card', tipAmount: tip > 0 ? tip : undefined })
@@ -45,7 +49,7 @@ export function CardPayment({ total, isBusy, complete, back, onTender }: StepPro
           {tip > 0 && `${formatMoney(total)} sale + ${formatMoney(tip)} tip`}
         </span>
       </div>
-      <div className="grid content-end gap-3 low:gap-1.5 sm:col-start-1 sm:row-start-1">
+      <div className="grid content-end gap-3 tight:gap-1.5 sm:col-start-1 sm:row-start-1">
         <Divider>or add tip</Divider>
         <Field label="Tip Amount">
           {(aria) => <AmountInput {...aria} placeholder="0.00" value={tipText} onChange={setTip} />}
@@ -55,7 +59,7 @@ export function CardPayment({ total, isBusy, complete, back, onTender }: StepPro
             <Button
               key={amount}
               variant="outline"
-              className="h-16 px-0 text-xl low:h-11"
+              className="h-16 px-0 text-xl tight:h-11"
               onClick={() => setTip(String(amount))}
             >
               R{amount}
@@ -77,14 +81,14 @@ export function CardPayment({ total, isBusy, complete, back, onTender }: StepPro
           )}
         </Field>
       </div>
-      <div className="flex gap-2">
-        <Button variant="outline" className="h-18 px-8 text-lg" onClick={back}>
+      <div className="flex gap-2 max-sm:flex-col">
+        <Button variant="outline" className={SECOND} onClick={back}>
           Back
         </Button>
         {tip > 0 && (
           <Button
             variant="outline"
-            className="h-18 flex-1 px-2 text-lg tabular-nums"
+            className={`${SECOND} flex-1 px-2 tabular-nums`}
             disabled={isBusy}
             onClick={() => complete({ paymentMethod: 'card' })}
           >
@@ -92,7 +96,7 @@ export function CardPayment({ total, isBusy, complete, back, onTender }: StepPro
           </Button>
         )}
       </div>
-      <Button type="submit" autoFocus className="h-18 text-2xl tabular-nums" disabled={isBusy}>
+      <Button type="submit" autoFocus className={SUBMIT} disabled={isBusy}>
         {tip > 0 ? `Pay ${formatMoney(total + tip)} with Tip` : `Exact — ${formatMoney(total)}`}
       </Button>
     </form>

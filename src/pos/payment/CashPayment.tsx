@@ -11,6 +11,7 @@ import { isAmount } from './amounts'
 import { NumericKeypad, PAD_BESIDE } from './NumericKeypad'
 import { OverTender } from './OverTender'
 import { QUICK_CASH_AMOUNTS } from './paymentChoices'
+import { SUBMIT } from './sheet'
 import { amountOf, type StepProps, useTenderShown } from './tenderChoice'
 
 /** Nobody pays or gets back a single cent. */
@@ -35,18 +36,18 @@ export function CashPayment({ total, isBusy, complete, back, onTender }: StepPro
   return (
     // All that most payments need stands in one column over the order, above the button that the finger came from.
     <form
-      className="grid flex-1 content-end gap-x-6 gap-y-4 low:gap-y-2 sm:grid-cols-[1fr_22.9375rem]"
+      className="grid flex-1 content-end gap-x-6 gap-y-4 max-sm:gap-x-2 tight:gap-y-2 max-sm:grid-cols-[auto_minmax(0,1fr)] max-sm:*:first:col-span-2 max-sm:*:nth-2:col-span-2 sm:grid-cols-[1fr_22.9375rem]"
       onSubmit={(event) => {
         event.preventDefault()
         finish()
       }}
     >
-      <div className="grid content-between gap-4 low:gap-2 sm:col-start-2">
+      <div className="grid content-between gap-4 tight:gap-2 sm:col-start-2">
         <div className="grid gap-1.5">
           <Label htmlFor="cash-tendered">Cash Tendered</Label>
           <Input
             id="cash-tendered"
-            className="h-18 bg-card! text-right font-semibold text-4xl tabular-nums tracking-tight low:h-14"
+            className="h-18 bg-card! text-right font-semibold text-4xl tabular-nums tracking-tight tight:h-14"
             placeholder="0.00"
             autoComplete="off"
             // The pad stands beside it: the system's keyboard would only cover the change.
@@ -58,11 +59,11 @@ export function CashPayment({ total, isBusy, complete, back, onTender }: StepPro
           />
         </div>
         {/* Typed like the pad: of two quick touches none may get lost. */}
-        <div data-rollover className="grid grid-cols-3 gap-2 low:grid-cols-6">
+        <div data-rollover className="grid grid-cols-3 gap-2 tight:grid-cols-6">
           {QUICK_CASH_AMOUNTS.map((amount) => (
             <KeypadKey
               key={amount}
-              className="h-18 low:h-12 low:px-0 low:text-lg"
+              className="h-18 tight:h-12 tight:px-0 tight:text-lg"
               onPress={() => setText(String(roundCents(tendered + amount)))}
             >
               R{amount}
@@ -70,12 +71,12 @@ export function CashPayment({ total, isBusy, complete, back, onTender }: StepPro
           ))}
           <KeypadKey
             tabIndex={0}
-            className="col-span-2 h-14 text-xl low:col-span-4 low:h-12"
+            className="col-span-2 h-14 text-xl tight:col-span-4 tight:h-12"
             onPress={() => setText(total.toFixed(2))}
           >
             Exact — {formatMoney(total)}
           </KeypadKey>
-          <KeypadKey className="h-14 text-xl low:col-span-2 low:h-12" onPress={() => setText('')}>
+          <KeypadKey className="h-14 text-xl tight:col-span-2 tight:h-12" onPress={() => setText('')}>
             Clear
           </KeypadKey>
         </div>
@@ -86,7 +87,7 @@ export function CashPayment({ total, isBusy, complete, back, onTender }: StepPro
           </span>
           <LargeAmount
             className={cn(
-              'text-7xl leading-none tracking-tighter low:text-5xl',
+              'text-7xl leading-none tracking-tighter tight:text-5xl',
               !isEnough && 'text-muted-foreground',
             )}
           >
@@ -100,10 +101,10 @@ export function CashPayment({ total, isBusy, complete, back, onTender }: StepPro
         hasOwnKeys={false}
         className={`${PAD_BESIDE} sm:col-start-1 sm:row-start-1`}
       />
-      <Button variant="outline" className="h-18 justify-self-start px-8 text-lg" onClick={back}>
+      <Button variant="outline" className="h-18 justify-self-start px-8 text-lg max-sm:px-4" onClick={back}>
         Back
       </Button>
-      <Button type="submit" className="h-18 text-2xl" disabled={isBusy || !isEnough}>
+      <Button type="submit" className={SUBMIT} disabled={isBusy || !isEnough}>
         Complete Sale
       </Button>
     </form>

@@ -18,10 +18,10 @@ interface NumericKeypadProps {
 const DIGITS = ['1', '2', '3', '4', '5', '6', '7', '8', '9']
 
 /** The keys fill whatever height the pad is given. */
-const KEY = 'h-auto min-h-14 text-3xl low:min-h-11'
+const KEY = 'h-auto min-h-14 text-3xl tight:min-h-11'
 
 /** Beside the fields, as high as they are and no higher than a hand. */
-export const PAD_BESIDE = 'auto-rows-[minmax(3.5rem,7rem)] content-end low:auto-rows-[minmax(2.75rem,1fr)]'
+export const PAD_BESIDE = 'auto-rows-[minmax(3.5rem,7rem)] content-end tight:auto-rows-[minmax(2.75rem,1fr)]'
 
 /** What a key makes of an amount; null when it has no place there. */
 export function typeAmount(value: string, key: string, decimals = CENTS): string | null {

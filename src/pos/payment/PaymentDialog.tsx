@@ -54,8 +54,8 @@ export function PaymentDialog({
         // A key that is held down would answer the next question too, and the sale would count as paid by card.
         onKeyDownCapture={(event) => event.repeat && event.key === 'Enter' && event.preventDefault()}
       >
-        <DialogHeader className="low:py-1">
-          <DialogTitle className="text-4xl tabular-nums leading-11 tracking-tight">
+        <DialogHeader className="tight:py-1">
+          <DialogTitle className="text-4xl tabular-nums leading-11 max-sm:text-2xl tracking-tight">
             {spaced(titleOf(offer))}
           </DialogTitle>
           {bill && (

@@ -5,9 +5,10 @@ import { Input } from '@/ui/Input'
 import { Label } from '@/ui/Label'
 import { isAmount } from './amounts'
 import { NumericKeypad, PAD_BESIDE } from './NumericKeypad'
+import { SUBMIT } from './sheet'
 import { amountOf, type StepProps, useTenderShown } from './tenderChoice'
 
-const AMOUNT = 'h-18 text-right font-semibold text-4xl tabular-nums tracking-tight low:h-14'
+const AMOUNT = 'h-18 text-right font-semibold text-4xl tabular-nums tracking-tight tight:h-14'
 
 export function SplitPayment({ total, isBusy, complete, back, onTender }: StepProps) {
   const [cashText, setCashText] = useState('')
@@ -32,13 +33,13 @@ export function SplitPayment({ total, isBusy, complete, back, onTender }: StepPr
   }
   return (
     <form
-      className="grid flex-1 content-end gap-x-6 gap-y-4 low:gap-y-2 sm:grid-cols-[1fr_22.9375rem]"
+      className="grid flex-1 content-end gap-x-6 gap-y-4 max-sm:gap-x-2 tight:gap-y-2 max-sm:grid-cols-[auto_minmax(0,1fr)] max-sm:*:first:col-span-2 max-sm:*:nth-2:col-span-2 sm:grid-cols-[1fr_22.9375rem]"
       onSubmit={(event) => {
         event.preventDefault()
         finish()
       }}
     >
-      <div className="grid content-end gap-4 low:gap-2 sm:col-start-2">
+      <div className="grid content-end gap-4 tight:gap-2 sm:col-start-2">
         <p className="text-muted-foreground">Split total of {formatMoney(total)} between cash and card</p>
         <div className="grid gap-1.5">
           <Label htmlFor="split-cash">Cash Amount</Label>
@@ -75,10 +76,10 @@ export function SplitPayment({ total, isBusy, complete, back, onTender }: StepPr
         hasOwnKeys={false}
         className={`${PAD_BESIDE} sm:col-start-1 sm:row-start-1`}
       />
-      <Button variant="outline" className="h-18 justify-self-start px-8 text-lg" onClick={back}>
+      <Button variant="outline" className="h-18 justify-self-start px-8 text-lg max-sm:px-4" onClick={back}>
         Back
       </Button>
-      <Button type="submit" className="h-18 text-2xl" disabled={isBusy || !isWhole}>
+      <Button type="submit" className={SUBMIT} disabled={isBusy || !isWhole}>
         Complete Split Payment
       </Button>
     </form>

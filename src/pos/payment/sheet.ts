@@ -12,3 +12,7 @@ export const SHEET_TAB =
 /** Over everything but the till's messages. The last button lies where the way to pay is. */
 export const WHOLE =
   'top-(--messages) inset-x-0 bottom-0 max-h-none w-full max-w-none translate-none rounded-none border-x-0 border-b-0 data-[state=open]:animate-none'
+
+/** Takes the money. */
+export const SUBMIT =
+  'h-18 text-2xl tabular-nums max-sm:h-auto max-sm:min-h-18 max-sm:whitespace-normal max-sm:px-2 max-sm:text-xl'

@@ -80,15 +80,19 @@ export function MoneyCounter({
     <div
       ref={counter}
       className={cn(
-        'grid gap-6 md:grid-cols-[1fr_20rem] lg:grid-cols-[1fr_24rem]',
+        // On a hand-held till all of it scrolls, over the pad.
+        'grid gap-6 max-md:flex max-md:flex-col max-md:gap-4 md:grid-cols-[1fr_20rem] lg:grid-cols-[1fr_24rem]',
         more
-          ? 'h-full min-h-0 *:min-h-0 low:grid-cols-[1fr_13rem_16rem] low:gap-4 lg:low:grid-cols-[1fr_14rem_18rem]'
-          : 'items-start',
+          ? 'h-full min-h-0 max-md:overflow-y-auto md:*:min-h-0 md:low:grid-cols-[1fr_13rem_16rem] md:low:gap-4 lg:low:grid-cols-[1fr_14rem_18rem]'
+          : 'items-start max-md:items-stretch',
       )}
     >
       <section
         aria-labelledby="money"
-        className={cn('grid gap-2', more && 'auto-rows-max content-start overflow-y-auto overscroll-contain')}
+        className={cn(
+          'grid gap-2',
+          more && 'auto-rows-max content-start md:overflow-y-auto md:overscroll-contain',
+        )}
       >
         <div className="flex items-center justify-between gap-4">
           <h2 id="money" className="font-medium">
@@ -100,10 +104,10 @@ export function MoneyCounter({
         </div>
         <div
           className={cn(
-            'grid gap-2',
+            'grid gap-2 low:*:h-14 low:*:px-2 max-md:*:px-2',
             more
-              ? 'grid-cols-3 *:h-18 lg:grid-cols-4 low:grid-cols-3 low:*:h-14 low:*:px-2'
-              : 'grid-cols-2 lg:grid-cols-3',
+              ? 'grid-cols-3 *:h-18 lg:grid-cols-4 lg:low:grid-cols-3'
+              : 'grid-cols-2 low:grid-cols-3 lg:grid-cols-3',
           )}
         >
           {denominations.map((denomination) => (
@@ -120,8 +124,11 @@ export function MoneyCounter({
         {more}
       </section>
       {/* On a low screen what the count comes to stands beside the pad. */}
-      <div className={more ? 'flex flex-col gap-3 low:contents' : 'grid gap-3'}>
-        <section aria-labelledby="count-pad" className="grid gap-2">
+      <div className={cn('max-md:contents', more ? 'flex flex-col gap-3 low:contents' : 'grid gap-3')}>
+        <section
+          aria-labelledby="count-pad"
+          className="grid gap-2 max-md:sticky max-md:bottom-0 max-md:order-last max-md:border-t max-md:bg-card max-md:py-2"
+        >
           <div className="flex items-center justify-between gap-4">
             <h2 id="count-pad" className="font-medium">
               {active.label} quantity:{' '}
@@ -131,13 +138,17 @@ export function MoneyCounter({
               Next
             </Button>
           </div>
-          <PinKeypad value={typed} maxLength={LONGEST_COUNT} disabled={disabled} onChange={type} />
+          <PinKeypad
+            value={typed}
+            maxLength={LONGEST_COUNT}
+            disabled={disabled}
+            onChange={type}
+            className="max-md:*:h-12"
+          />
         </section>
-        {more ? (
-          <div className="flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto">{children}</div>
-        ) : (
-          children
-        )}
+        <div className={cn('gap-3', more ? 'flex flex-col md:min-h-0 md:flex-1 md:overflow-y-auto' : 'grid')}>
+          {children}
+        </div>
       </div>
     </div>
   )

@@ -40,7 +40,7 @@ export function SplitBillDialog({
     <Dialog open onOpenChange={onOpenChange}>
       <DialogContent {...TAKES_NO_SCANS} className={SHEET} holdsPage={false} aria-describedby={undefined}>
         <DialogHeader className="low:py-1">
-          <DialogTitle className="text-4xl tabular-nums leading-11 tracking-tight">
+          <DialogTitle className="text-4xl tabular-nums leading-11 max-sm:text-2xl tracking-tight">
             Split Bill — {spaced(formatMoney(props.total))}
           </DialogTitle>
         </DialogHeader>

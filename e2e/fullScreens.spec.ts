@@ -22,10 +22,15 @@ const press = (place: Page | Locator, name: string | RegExp) =>
 /** The finger that sells finds them without looking. */
 const PAY = ['Cash', 'Card']
 
+const HANDHELD = [
+  [390, 800],
+  [360, 640],
+] as const
+
 /** What is opened from the order, looked at, and closed again. */
-async function lookInto(page: Page, name: string, atHand: string[] = []) {
+async function lookInto(page: Page, name: string | RegExp, atHand: string[] = []) {
   await press(order(page), name)
-  await expectAllInSight(page, name, { atHand })
+  await expectAllInSight(page, String(name), { atHand })
   await page.keyboard.press('Escape')
 }
 
@@ -34,7 +39,10 @@ test('at a till with a full house nothing lies under anything else', async ({ pa
   await expect(page.getByText('Christoffel').first()).toBeAttached()
   await expectAllInSight(page, 'Sign-in', { atHand: ['1', '0', 'Sign In', 'Scan QR', 'More'] })
   await signInCashier(page, RESTAURANT)
-  await page.getByRole('button', { name: /^Start Shift/ }).click()
+  const start = page.getByRole('button', { name: /^Start Shift/ })
+  await start.waitFor()
+  await expectAllInSight(page, 'Opening float', { atHand: ['Start Shift'] })
+  await start.click()
 
   await order(page).getByRole('button', { name: 'Tables' }).click()
   const plan = page.getByRole('dialog', { name: 'Floor Plan' })
@@ -54,10 +62,17 @@ test('at a till with a full house nothing lies under anything else', async ({ pa
   await expectAllInSight(page, 'Departments and an order of 40 lines', { atHand: PAY })
   await press(page, /^All Items/)
   await expectAllInSight(page, 'Products and an order of 40 lines', { atHand: PAY })
+  await expectAllInSight(page, 'Products on a hand-held till', { atHand: PAY, sizes: HANDHELD })
+  await press(order(page), /^Order/)
+  await expectAllInSight(page, 'Order on a hand-held till', { atHand: PAY, sizes: HANDHELD })
+  await press(order(page), 'Products')
+  await page.setViewportSize({ width: 1366, height: 768 })
+
   await lookInto(page, 'More', ['Reprint', 'Close Shift'])
   await lookInto(page, 'Transfer')
-  await lookInto(page, 'Split')
+  await lookInto(page, /^App and web orders/)
   await press(order(page), 'Split')
+  await expectAllInSight(page, 'Split by person', { atHand: ['Split 2 Ways'] })
   await page.getByRole('tab', { name: 'By Item' }).click()
   await expectAllInSight(page, 'Split by item', { atHand: ['Split by Items'] })
   await page.keyboard.press('Escape')

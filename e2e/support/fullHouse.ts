@@ -28,6 +28,11 @@ export async function fillHouse({ context: { db } }: Backend): Promise<void> {
       people.map(({ id }) => ({ branch_id, user_id: id })),
     )
 
+    await sql.query('update external_orders set customer_display_name = $1 where branch_id = $2', [
+      'The Great Karoo Guesthouse and Conference Centre (Pty) Ltd',
+      branch_id,
+    ])
+
     const [terrace, hall] = [randomUUID(), randomUUID()]
     await insertRows(sql, 'floor_plans', [
       { id: terrace, branch_id, name: 'Terrace with a view of the harbour', floor_level: -2 },

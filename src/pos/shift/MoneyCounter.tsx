@@ -82,9 +82,8 @@ export function MoneyCounter({
       className={cn(
         // On a hand-held till all of it scrolls, over the pad.
         'grid gap-6 max-md:flex max-md:flex-col max-md:gap-4 md:grid-cols-[1fr_20rem] lg:grid-cols-[1fr_24rem]',
-        more
-          ? 'h-full min-h-0 max-md:overflow-y-auto md:*:min-h-0 md:low:grid-cols-[1fr_13rem_16rem] md:low:gap-4 lg:low:grid-cols-[1fr_14rem_18rem]'
-          : 'items-start max-md:items-stretch',
+        'md:low:grid-cols-[1fr_13rem_16rem] md:low:gap-4 lg:low:grid-cols-[1fr_14rem_18rem]',
+        more ? 'h-full min-h-0 max-md:overflow-y-auto md:*:min-h-0' : 'items-start max-md:items-stretch',
       )}
     >
       <section
@@ -124,7 +123,7 @@ export function MoneyCounter({
         {more}
       </section>
       {/* On a low screen what the count comes to stands beside the pad. */}
-      <div className={cn('max-md:contents', more ? 'flex flex-col gap-3 low:contents' : 'grid gap-3')}>
+      <div className={cn('low:contents max-md:contents', more ? 'flex flex-col gap-3' : 'grid gap-3')}>
         <section
           aria-labelledby="count-pad"
           className="grid gap-2 max-md:sticky max-md:bottom-0 max-md:order-last max-md:border-t max-md:bg-card max-md:py-2"

@@ -7,6 +7,7 @@ import { isFutureTradingDay, type TradingDate } from '@/shared/tradingDay'
 import { lastStaffId } from '@/terminal/lastStaff'
 import { newCashSessionId } from '@/terminal/sessions/offlineCashSessions'
 import { Button } from '@/ui/Button'
+import { LargeAmount } from '@/ui/LargeAmount'
 import { notify } from '@/ui/toast'
 import { MoneyCounter } from './MoneyCounter'
 import { type CashCount, countedTotal, type OpenedShift, openShift } from './openShift'
@@ -75,7 +76,7 @@ export function OpeningFloatScreen({
   }
 
   return (
-    <main className="grid min-h-dvh grid-cols-[minmax(0,72rem)] place-content-center gap-3 bg-card px-4 pt-[max(1rem,var(--messages))] pb-2">
+    <main className="grid min-h-dvh grid-cols-[minmax(0,72rem)] place-content-center gap-3 bg-card px-4 pt-[max(1rem,var(--messages))] pb-2 low:gap-2">
       <header className="flex items-center gap-3">
         {onBack && (
           <Button variant="outline" size="icon" aria-label="Back" disabled={isOpening} onClick={onBack}>
@@ -92,14 +93,14 @@ export function OpeningFloatScreen({
       <TradingDayChoice value={tradingDate} onChange={choose} isClosed={isClosed} disabled={isOpening} />
       <MoneyCounter count={count} onChange={setCount} disabled={isOpening}>
         <div className="flex items-end justify-between gap-4">
-          <div>
+          <div className="max-w-40">
             <h2 className="font-medium">Counted total</h2>
             <p className="text-balance text-muted-foreground text-xs">
               This becomes today's locked opening float.
             </p>
           </div>
-          <output className="whitespace-nowrap font-semibold text-5xl tabular-nums leading-12 tracking-tight">
-            {formatMoney(float)}
+          <output className="contents">
+            <LargeAmount className="text-5xl leading-12 tracking-tight">{formatMoney(float)}</LargeAmount>
           </output>
         </div>
         <Button className="h-18 text-xl" disabled={isOpening || !tradingDate || isClosed} onClick={start}>

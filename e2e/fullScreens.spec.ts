@@ -62,7 +62,10 @@ test('at a till with a full house nothing lies under anything else', async ({ pa
   await expectAllInSight(page, 'Departments and an order of 40 lines', { atHand: PAY })
   await press(page, /^All Items/)
   await expectAllInSight(page, 'Products and an order of 40 lines', { atHand: PAY })
-  await expectAllInSight(page, 'Products on a hand-held till', { atHand: PAY, sizes: HANDHELD })
+  await expectAllInSight(page, 'Products on a hand-held till', {
+    atHand: PAY,
+    sizes: [[844, 390], ...HANDHELD],
+  })
   await press(order(page), /^Order/)
   await expectAllInSight(page, 'Order on a hand-held till', { atHand: PAY, sizes: HANDHELD })
   await press(order(page), 'Products')

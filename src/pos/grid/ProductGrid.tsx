@@ -2,19 +2,17 @@ import { PackageSearch } from 'lucide-react'
 import { memo, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import type { SortMode } from '@/terminal/catalogue/catalogueView'
-import type { TerminalSettings } from '@/terminal/settings/terminalSettings'
-import { useDisplayProfile } from '@/terminal/settings/useDisplayProfile'
+import { useScreenShape } from '@/terminal/settings/useDisplayProfile'
 import { useTerminalSettings } from '@/terminal/settings/useTerminalSettings'
 import { EmptyState } from '@/ui/EmptyState'
 import { Skeleton } from '@/ui/Skeleton'
-import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import type { NewCartLine } from '../cart/cartLine'
 import { useSellUnits } from '../lines/sellUnits'
 import { AddDialogs } from './AddDialogs'
 import { type Combo, useCombos } from './combos'
 import { findByBarcode } from './findByBarcode'
 import { findByPlu } from './findByPlu'
-import { cellsOf, type GridShape } from './gridLayout'
+import { cellsOf } from './gridLayout'
 import { PagedTiles } from './PagedTiles'
 import { ScanBox } from './ScanBox'
 import { ScanOnlyScreen } from './ScanOnlyScreen'
@@ -105,9 +103,9 @@ export const ProductGrid = memo(function ProductGrid(props: ProductGridProps) {
         />
       ) : (
         <>
-          <div className="flex shrink-0 gap-2 max-lg:flex-wrap low:sm:flex-nowrap">
+          <div className="flex shrink-0 gap-2 max-lg:flex-wrap low:md:flex-nowrap">
             <SearchBox
-              className="max-lg:basis-full low:sm:basis-0"
+              className="max-lg:basis-full low:md:basis-0"
               placeholder="Search products or scan barcode..."
               value={searchQuery}
               onChange={onSearchChange}
@@ -167,7 +165,7 @@ interface GridTilesProps
 const Tiles = memo(function Tiles(props: GridTilesProps) {
   const { products, combos, search, tenantId, branchId, categoryColors, onProduct, onCombo, onBack } = props
   const settings = useTerminalSettings()
-  const shape = useGridShape(settings)
+  const shape = useScreenShape(settings)
   const { columns, rows } = cellsOf(settings, shape)
   const lookOf = useProductLooks(tenantId, branchId)
   const list = useListNumber(products, search)
@@ -184,17 +182,6 @@ const Tiles = memo(function Tiles(props: GridTilesProps) {
     <ScrollingTiles {...tiles} list={list} columns={columns} shape={shape} />
   )
 })
-
-const NARROW = '(width < 64rem)'
-
-/** Where a wide screen is small, as many tiles as elsewhere would break the names on them. */
-function useGridShape(settings: TerminalSettings): GridShape {
-  const profile = useDisplayProfile(settings)
-  const isNarrow = useMediaQuery(NARROW)
-  const isHandheld = useMediaQuery(PHONE)
-  if (isHandheld) return 'handheld'
-  return isNarrow && profile === 'wide' ? 'small' : profile
-}
 
 function TilesToCome({ columns, rows }: { columns: number; rows: number }) {
   return (

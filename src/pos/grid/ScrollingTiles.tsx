@@ -1,6 +1,6 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { ScreenShape } from '@/terminal/settings/useDisplayProfile'
 import { PRODUCT_GRID_PAGE_SIZE } from '../catalogue/productGrid'
-import type { GridShape } from './gridLayout'
 import { BackTile, ComboTile, ProductTile } from './ProductTile'
 import type { TilesProps } from './tiles'
 
@@ -18,7 +18,7 @@ interface ScrollingTilesProps extends TilesProps {
   /** Another number stands for another list, which begins at its top. */
   list: number
   columns: number
-  shape: GridShape
+  shape: ScreenShape
 }
 
 /** The whole catalogue in one list, of which only as much is made as somebody has scrolled to. */

@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react'
 import type { TerminalSettings } from '@/terminal/settings/terminalSettings'
+import type { ScreenShape } from '@/terminal/settings/useDisplayProfile'
 
 const COLUMNS = {
   square: { touch: 3, mouse: 4 },
@@ -9,11 +10,9 @@ const COLUMNS = {
 }
 const ROWS = { square: 4, wide: 3, small: 3, handheld: 3 }
 
-export type GridShape = keyof typeof ROWS
-
 export function cellsOf(
   { gridCols, gridRows, inputMode }: Pick<TerminalSettings, 'gridCols' | 'gridRows' | 'inputMode'>,
-  shape: GridShape,
+  shape: ScreenShape,
 ) {
   return {
     columns: gridCols >= 2 ? gridCols : COLUMNS[shape][inputMode],

@@ -3,7 +3,6 @@ import { memo, type ReactNode, useState } from 'react'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
-import { IN_ORDER } from './GoodsOrOrder'
 import { callbackOf, MORE_ACTIONS, ORDER_ACTIONS, type OrderActionCallbacks, offered } from './orderActions'
 
 export interface OrderActionsBarProps extends OrderActionCallbacks {
@@ -17,9 +16,12 @@ export interface OrderActionsBarProps extends OrderActionCallbacks {
   onPayCash: () => void
   onPayCard: () => void
   onClear: () => void
-  /** Stands between what can be done with the order and the way to pay. */
-  children?: ReactNode
+  /** Stands between what can be done with the order and the way to pay. The same element each time. */
+  abovePayment?: ReactNode
 }
+
+/** What isn't there while a hand-held till shows its goods. Then only the way to pay stays of the order. */
+export const IN_ORDER = 'max-sm:in-data-[shows=goods]:hidden'
 
 const SMALL = 'h-11 flex-1 px-1 text-[0.9375rem]'
 
@@ -33,14 +35,14 @@ export function OrderActionsBar({
   isDineIn,
   openTabCount = 0,
   onlineOrdersCount = 0,
-  children,
+  abovePayment,
   ...callbacks
 }: OrderActionsBarProps) {
   const { onPayCash, onPayCard, onClear } = callbacks
   const rows = ORDER_ACTIONS.map((row) => offered(row, callbacks, isDineIn))
   const cannotPay = !canPay || isPending
   return (
-    <div className="grid gap-1">
+    <div className="grid gap-1 flat:contents">
       {rows.map((row, at) => {
         const isLast = at === rows.length - 1
         if (row.length === 0 && !isLast) return null
@@ -75,9 +77,9 @@ export function OrderActionsBar({
           </div>
         )
       })}
-      {children}
+      {abovePayment}
       {/* One bar: two ways to do the same. */}
-      <div className="flex gap-px">
+      <div className="flex gap-px flat:sticky flat:-bottom-2 flat:z-1 flat:bg-card flat:pb-2">
         <Button className={`${PAY} rounded-r-none`} disabled={cannotPay} onClick={onPayCash}>
           <Banknote aria-hidden />
           Cash

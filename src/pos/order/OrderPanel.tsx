@@ -5,20 +5,18 @@ import { BarcodeScanInput, type LastScannedItem } from '@/ui/BarcodeScanInput'
 import { Button } from '@/ui/Button'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import type { CartLine } from '../cart/cartLine'
+import type { SaleTotals } from '../cart/totals'
 import { KitchenTab } from '../kitchen/KitchenTab'
 import type { SplitSale } from '../sale/splitSale'
-import { GoodsOrOrder, type GoodsOrOrderProps, IN_ORDER } from './GoodsOrOrder'
-import { OrderActionsBar, type OrderActionsBarProps } from './OrderActionsBar'
+import { IN_ORDER, OrderActionsBar, type OrderActionsBarProps } from './OrderActionsBar'
 import { OrderLinesList, type OrderLinesListProps } from './OrderLinesList'
 import { OrderTotalsBlock } from './OrderTotalsBlock'
 import { type OrderType, OrderTypeSelect } from './OrderTypeSelect'
 import { PatronBlock, type PatronBlockProps, PermissionBadges } from './PatronBlock'
 
-interface OrderPanelProps
-  extends PatronBlockProps,
-    GoodsOrOrderProps,
-    Omit<OrderActionsBarProps, 'hasItems' | 'isDineIn' | 'children'> {
+interface OrderPanelProps extends PatronBlockProps, Omit<OrderActionsBarProps, 'hasItems' | 'isDineIn'> {
   cart: CartLine[]
+  totals: SaleTotals
   split: SplitSale | null | undefined
   onUpdateQuantity: (index: number, quantity: number) => void
   onRemove: (index: number) => void
@@ -48,8 +46,6 @@ export function OrderPanel(props: OrderPanelProps) {
     externalOrdersCount,
     externalPendingCount,
     onOpenExternalOrders,
-    isOrderShown,
-    onShowOrder,
     ...order
   } = props
   const { orderType, onOrderTypeChange, selectedTableNumber } = order
@@ -63,11 +59,11 @@ export function OrderPanel(props: OrderPanelProps) {
   return (
     <aside
       aria-label="Order"
-      className="tillora-order-panel isolate flex h-full w-80 shrink-0 flex-col gap-1 border-l bg-card p-2 text-card-foreground max-sm:w-full max-sm:in-data-[shows=goods]:h-auto max-sm:border-t max-sm:border-l-0 lg:w-96"
+      className="tillora-order-panel isolate flex h-full w-80 shrink-0 flex-col gap-1 border-l bg-card p-2 text-card-foreground max-sm:w-full max-sm:in-data-[shows=goods]:h-auto max-sm:border-t max-sm:border-l-0 flat:relative flat:overflow-y-auto flat:overscroll-contain flat:scroll-pb-42 lg:w-96"
     >
       {/* A small screen has no room for lines below all this: there it scrolls away with them. */}
       <div
-        className={`tight:relative flex min-h-0 flex-1 flex-col gap-1 tight:overflow-y-auto tight:overflow-x-hidden tight:overscroll-contain tight:*:shrink-0 ${IN_ORDER}`}
+        className={`tight:relative flex min-h-0 flex-1 flex-col gap-1 tight:overflow-y-auto tight:overflow-x-hidden tight:overscroll-contain tight:*:shrink-0 flat:flex-none flat:overflow-visible ${IN_ORDER}`}
       >
         <div className="flex flex-wrap items-start gap-1.5">
           <OrderTypeSelect orderType={orderType} onOrderTypeChange={onOrderTypeChange} />
@@ -119,7 +115,8 @@ export function OrderPanel(props: OrderPanelProps) {
           </TabsContent>
         </Tabs>
       </div>
-      <div className={IN_ORDER}>
+      {/* On the lowest all else scrolls between it and the way to pay. */}
+      <div className={`flat:sticky flat:bottom-18 flat:z-1 flat:bg-card ${IN_ORDER}`}>
         <OrderTotalsBlock totals={totals} split={props.split} onRemoveDiscount={props.onRemoveDiscount} />
       </div>
       {cart.some(({ sourceLock }) => sourceLock === 'woocommerce') && (
@@ -128,9 +125,7 @@ export function OrderPanel(props: OrderPanelProps) {
           Lines locked — edit qty/remove needs manager override
         </p>
       )}
-      <OrderActionsBar {...order} hasItems={cart.length > 0} isDineIn={isDineIn}>
-        <GoodsOrOrder {...{ totals, isOrderShown, onShowOrder }} />
-      </OrderActionsBar>
+      <OrderActionsBar {...order} hasItems={cart.length > 0} isDineIn={isDineIn} />
     </aside>
   )
 }

@@ -15,6 +15,7 @@ import { printProformaBill } from '../quick/proformaBill'
 import { openSalesReports } from '../reports/openReports'
 import { useSplitButton } from '../split-bill/useSplitButton'
 import { changeQuantity, retypeQuantity } from './addLine'
+import { GoodsOrOrder } from './GoodsOrOrder'
 import {
   chooseOrderType,
   clearPatron,
@@ -24,6 +25,9 @@ import {
 } from './saleOperations'
 import { hasTillPermission, mayReadReports } from './tillRights'
 import { useTill, useTillCart, useTillState } from './useTill'
+
+/** Always the same element, so that it isn't drawn with every line. */
+const GOODS_OR_ORDER = <GoodsOrOrder />
 
 /** The right of the till: the order, and what can be done with it. */
 export function OrderSide() {
@@ -37,7 +41,6 @@ export function OrderSide() {
   const splitButton = useSplitButton(modes)
   const outside = useExternalOrderCounts(useTillState(({ place }) => place.session?.branch_id))
   const tableButtons = useTableButtons()
-  const isOrderShown = useTillState(({ screen }) => screen.isOrderShown)
   return (
     <OrderPanel
       {...actions}
@@ -46,7 +49,7 @@ export function OrderSide() {
       {...splitButton}
       cart={cart}
       totals={totals}
-      isOrderShown={isOrderShown}
+      abovePayment={GOODS_OR_ORDER}
       externalOrdersCount={outside.count}
       externalPendingCount={outside.pendingCount}
       onlineOrdersCount={outside.wooCount}
@@ -77,7 +80,6 @@ function useOrderActions(modes: TrackingModes, mayPrintBill: boolean) {
       onPayCash: pay,
       onPayCard: pay,
       onPrintBill: mayPrintBill ? () => void printProformaBill(till) : undefined,
-      onShowOrder: (isOrderShown: boolean) => till.change('screen', { isOrderShown }),
       onClear: () => requestClearSale(till),
       onRetypeQuantity: (line: CartLine) => void retypeQuantity(till, line),
       onRemoveDiscount: () => removeCartDiscount(till),

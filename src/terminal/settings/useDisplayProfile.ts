@@ -22,3 +22,19 @@ export const useDisplayProfile = (settings: TerminalSettings) =>
   useSyncExternalStore(onResize, () =>
     resolveDisplayProfile(settings, { width: window.innerWidth, height: window.innerHeight }),
   )
+
+/** Upright and sideways. */
+const HANDHELD = { width: 640, height: 480 }
+/** A wide screen without room for as many tiles as others have. */
+const SMALL_BELOW = 1024
+
+export type ScreenShape = 'square' | 'wide' | 'small' | 'handheld'
+
+/** The same for whoever lays tiles out on it. */
+export const useScreenShape = (settings: TerminalSettings): ScreenShape =>
+  useSyncExternalStore(onResize, () => {
+    const [width, height] = [window.innerWidth, window.innerHeight]
+    if (width < HANDHELD.width || height < HANDHELD.height) return 'handheld'
+    const profile = resolveDisplayProfile(settings, { width, height })
+    return profile === 'wide' && width < SMALL_BELOW ? 'small' : profile
+  })

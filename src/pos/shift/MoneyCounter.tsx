@@ -80,7 +80,7 @@ export function MoneyCounter({
     <div
       ref={counter}
       className={cn(
-        // On a hand-held till all of it scrolls, over the pad.
+        // On a hand-held till all of it scrolls over the pad.
         'grid gap-6 max-md:flex max-md:flex-col max-md:gap-4 md:grid-cols-[1fr_20rem] lg:grid-cols-[1fr_24rem]',
         'md:low:grid-cols-[1fr_13rem_16rem] md:low:gap-4 lg:low:grid-cols-[1fr_14rem_18rem]',
         more ? 'h-full min-h-0 max-md:overflow-y-auto md:*:min-h-0' : 'items-start max-md:items-stretch',
@@ -123,10 +123,10 @@ export function MoneyCounter({
         {more}
       </section>
       {/* On a low screen what the count comes to stands beside the pad. */}
-      <div className={cn('low:contents max-md:contents', more ? 'flex flex-col gap-3' : 'grid gap-3')}>
+      <div className={cn('low:contents till:max-md:contents', more ? 'flex flex-col gap-3' : 'grid gap-3')}>
         <section
           aria-labelledby="count-pad"
-          className="grid gap-2 max-md:sticky max-md:bottom-0 max-md:order-last max-md:border-t max-md:bg-card max-md:py-2"
+          className="grid gap-2 till:max-md:sticky till:max-md:bottom-0 till:max-md:order-last till:max-md:border-t till:max-md:bg-card till:max-md:py-2"
         >
           <div className="flex items-center justify-between gap-4">
             <h2 id="count-pad" className="font-medium">

@@ -73,6 +73,7 @@ export function DepartmentTiles({
             <Button
               variant="outline"
               size="icon"
+              className="max-sm:hidden"
               aria-label="Previous page"
               disabled={current === 0}
               onClick={() => goTo(current - 1)}
@@ -82,6 +83,7 @@ export function DepartmentTiles({
             <Button
               variant="outline"
               size="icon"
+              className="max-sm:hidden"
               aria-label="Next page"
               disabled={current === pages.length - 1}
               onClick={() => goTo(current + 1)}
@@ -122,7 +124,7 @@ export function DepartmentTiles({
         ))}
       </div>
       {pages.length > 1 && (
-        // The arrows above do the same.
+        // The arrows above do the same. A hand-held till has only these.
         <div className="low:hidden flex shrink-0 justify-center">
           {pages.map((page, at) => (
             <button

@@ -42,7 +42,7 @@ export function ModifierGroupSection({ group, isOpen, selection, onChange }: Gro
             : pickRange({ min_select: Math.min(group.min_select ?? 0, most), max_select: most })}
         </span>
       </h3>
-      <div className="grid grid-cols-2 gap-2">
+      <div className="grid gap-2 sm:grid-cols-2">
         {group.items.map((item) => (
           <div key={item.id} className="grid content-start gap-1">
             <ChoiceTile

@@ -6,12 +6,13 @@ import { cn } from '@/ui/cn'
 import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Input } from '@/ui/Input'
 import { Label } from '@/ui/Label'
+import { LargeAmount } from '@/ui/LargeAmount'
 import { lineAmount } from '../cart/totals'
 import { perUnit, quantityText, type TypedUnit } from '../cart/typedQuantity'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { GRAMS, isAmount } from '../payment/amounts'
 import { NumericKeypad, PAD_BESIDE } from '../payment/NumericKeypad'
-import { SHEET } from '../payment/sheet'
+import { FIELDS_BESIDE, SHEET, SUBMIT } from '../payment/sheet'
 import { amountOf } from '../payment/tenderChoice'
 
 interface QuantityDialogProps extends QuantityFormProps {
@@ -25,9 +26,6 @@ const LABELS = { kg: 'Weight in kg', litre: 'Volume in litres', each: 'Quantity'
 const HEAVIEST_ON_SCALE = 30
 
 const SMALL_AND_LARGE = { kg: ['g', 'kg'], litre: ['ml', 'litres'] }
-
-/** "R9999.99" is as wide as the column. */
-const LONGEST_AMOUNT = 8
 
 /** Asks how much is on the scale. Three keys and Enter are enough for 0.750 kg: ".75". */
 export function QuantityDialog({ open, onOpenChange, ...form }: QuantityDialogProps) {
@@ -69,7 +67,7 @@ function QuantityForm({ price, unit, typed = 0, onEnter, back }: QuantityFormPro
   const amount = formatMoney(Math.abs(lineAmount({ price, quantity: quantity || typed })))
   return (
     <form
-      className="grid flex-1 content-end gap-x-6 gap-y-4 sm:grid-cols-[1fr_22.9375rem]"
+      className={FIELDS_BESIDE}
       onSubmit={(event) => {
         event.preventDefault()
         if (isDoubted) onEnter(Number((quantity / 1000).toFixed(GRAMS)))
@@ -82,7 +80,7 @@ function QuantityForm({ price, unit, typed = 0, onEnter, back }: QuantityFormPro
           <Label htmlFor="typed-quantity">{LABELS[unit ?? 'each']}</Label>
           <Input
             id="typed-quantity"
-            className="h-18 bg-card! text-right font-semibold text-4xl tabular-nums tracking-tight low:h-14"
+            className="h-18 bg-card! text-right font-semibold text-4xl tabular-nums tracking-tight tight:h-14"
             placeholder={quantityText(typed, unit).split(' ')[0]}
             autoComplete="off"
             inputMode="none"
@@ -96,16 +94,14 @@ function QuantityForm({ price, unit, typed = 0, onEnter, back }: QuantityFormPro
           <span className={cn('font-medium', isDoubted && 'text-warning')}>
             {isDoubted ? 'More than a scale takes' : 'Price'}
           </span>
-          <span
+          <LargeAmount
             className={cn(
-              'block text-right font-semibold text-7xl tabular-nums leading-none tracking-tighter low:text-5xl',
-              // Grams typed as kilograms: the figure that says so must be seen whole.
-              amount.length > LONGEST_AMOUNT && 'text-4xl',
+              'text-7xl leading-none tracking-tighter tight:text-5xl',
               quantity === 0 && 'text-muted-foreground',
             )}
           >
             {amount}
-          </span>
+          </LargeAmount>
         </div>
       </div>
       <NumericKeypad
@@ -125,7 +121,7 @@ function QuantityForm({ price, unit, typed = 0, onEnter, back }: QuantityFormPro
           </Button>
         )}
       </div>
-      <Button type="submit" className="h-18 text-2xl" disabled={quantity === 0}>
+      <Button type="submit" className={SUBMIT} disabled={quantity === 0}>
         {/* Whoever presses twice without looking has typed grams. */}
         {isDoubted ? `${quantity} ${units[0]}` : typed > 0 ? 'Change' : 'Add'}
       </Button>

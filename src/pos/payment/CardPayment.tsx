@@ -4,7 +4,7 @@ import { Button } from '@/ui/Button'
 import { Field } from '@/ui/Field'
 import { LargeAmount } from '@/ui/LargeAmount'
 import { AmountInput } from './AmountInput'
-import { SUBMIT } from './sheet'
+import { FIELDS_BESIDE, SUBMIT } from './sheet'
 import { amountOf, type StepProps, useTenderShown } from './tenderChoice'
 
 /** On a hand-held till two of them are as high as the button beside them. */
@@ -30,7 +30,7 @@ export function CardPayment({ total, isBusy, complete, back, onTender }: StepPro
   }
   return (
     <form
-      className="grid flex-1 content-end gap-x-6 gap-y-4 max-sm:gap-x-2 tight:gap-y-2 max-sm:grid-cols-[auto_minmax(0,1fr)] max-sm:*:first:col-span-2 max-sm:*:nth-2:col-span-2 sm:grid-cols-[1fr_22.9375rem]"
+      className={FIELDS_BESIDE}
       onSubmit={(event) => {
         event.preventDefault()
         complete({ paymentMethod: 'card', tipAmount: tip > 0 ? tip : undefined })

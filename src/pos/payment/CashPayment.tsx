@@ -11,7 +11,7 @@ import { isAmount } from './amounts'
 import { NumericKeypad, PAD_BESIDE } from './NumericKeypad'
 import { OverTender } from './OverTender'
 import { QUICK_CASH_AMOUNTS } from './paymentChoices'
-import { SUBMIT } from './sheet'
+import { FIELDS_BESIDE, SUBMIT } from './sheet'
 import { amountOf, type StepProps, useTenderShown } from './tenderChoice'
 
 /** Nobody pays or gets back a single cent. */
@@ -36,7 +36,7 @@ export function CashPayment({ total, isBusy, complete, back, onTender }: StepPro
   return (
     // All that most payments need stands in one column over the order, above the button that the finger came from.
     <form
-      className="grid flex-1 content-end gap-x-6 gap-y-4 max-sm:gap-x-2 tight:gap-y-2 max-sm:grid-cols-[auto_minmax(0,1fr)] max-sm:*:first:col-span-2 max-sm:*:nth-2:col-span-2 sm:grid-cols-[1fr_22.9375rem]"
+      className={FIELDS_BESIDE}
       onSubmit={(event) => {
         event.preventDefault()
         finish()

@@ -1,5 +1,6 @@
 import { formatMoney } from '@/shared/money'
 import { Button } from '@/ui/Button'
+import { LargeAmount } from '@/ui/LargeAmount'
 import type { StepProps } from './tenderChoice'
 
 interface OverTenderProps extends StepProps {
@@ -10,7 +11,7 @@ interface OverTenderProps extends StepProps {
 /** More cash than the sale costs: what becomes of the rest. */
 export function OverTender({ total, tendered, change, isBusy, complete, back }: OverTenderProps) {
   return (
-    <div className="grid flex-1 gap-4 sm:grid-cols-[1fr_22.9375rem] sm:grid-rows-[1fr_auto] sm:gap-x-6">
+    <div className="grid flex-1 gap-4 max-sm:grid-rows-[1fr_auto_auto] sm:grid-cols-[1fr_22.9375rem] sm:grid-rows-[1fr_auto] sm:gap-x-6">
       <div className="grid content-end gap-1 text-lg sm:col-span-2">
         <p className="text-muted-foreground">
           Customer tendered {formatMoney(tendered)} for {formatMoney(total)}
@@ -24,13 +25,13 @@ export function OverTender({ total, tendered, change, isBusy, complete, back }: 
       <Button
         autoFocus
         disabled={isBusy}
-        className="h-44 flex-col gap-2 text-2xl sm:col-start-2 sm:row-start-2"
+        className="h-44 flex-col gap-2 text-2xl max-sm:order-last sm:col-start-2 sm:row-start-2"
         onClick={() => complete({ paymentMethod: 'cash', cashTendered: tendered })}
       >
         Give Change
-        <span className="font-semibold text-7xl tabular-nums leading-none tracking-tighter">
+        <LargeAmount className="w-full flex-none text-center text-7xl leading-none tracking-tighter">
           {formatMoney(change)}
-        </span>
+        </LargeAmount>
       </Button>
       <div className="flex items-end justify-between gap-2 sm:col-start-1 sm:row-start-2">
         <Button variant="outline" className="h-18 px-8 text-lg" onClick={back}>

@@ -5,7 +5,7 @@ import { Input } from '@/ui/Input'
 import { Label } from '@/ui/Label'
 import { isAmount } from './amounts'
 import { NumericKeypad, PAD_BESIDE } from './NumericKeypad'
-import { SUBMIT } from './sheet'
+import { FIELDS_BESIDE, SUBMIT } from './sheet'
 import { amountOf, type StepProps, useTenderShown } from './tenderChoice'
 
 const AMOUNT = 'h-18 text-right font-semibold text-4xl tabular-nums tracking-tight tight:h-14'
@@ -33,7 +33,7 @@ export function SplitPayment({ total, isBusy, complete, back, onTender }: StepPr
   }
   return (
     <form
-      className="grid flex-1 content-end gap-x-6 gap-y-4 max-sm:gap-x-2 tight:gap-y-2 max-sm:grid-cols-[auto_minmax(0,1fr)] max-sm:*:first:col-span-2 max-sm:*:nth-2:col-span-2 sm:grid-cols-[1fr_22.9375rem]"
+      className={FIELDS_BESIDE}
       onSubmit={(event) => {
         event.preventDefault()
         finish()

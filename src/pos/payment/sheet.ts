@@ -16,3 +16,7 @@ export const WHOLE =
 /** Takes the money. */
 export const SUBMIT =
   'h-18 text-2xl tabular-nums max-sm:h-auto max-sm:min-h-18 max-sm:whitespace-normal max-sm:px-2 max-sm:text-xl'
+
+/** A form of fields at the right, what types into them at the left, and two buttons. On a hand-held till all but these are rows. */
+export const FIELDS_BESIDE =
+  'grid flex-1 content-end gap-x-6 gap-y-4 max-sm:gap-x-2 tight:gap-y-2 max-sm:grid-cols-[auto_minmax(0,1fr)] max-sm:*:first:col-span-2 max-sm:*:nth-2:col-span-2 sm:grid-cols-[1fr_22.9375rem]'

@@ -26,7 +26,7 @@ export async function expectAllInSight(
   for (const [width, height] of sizes) {
     await page.setViewportSize({ width, height })
     await expect
-      .configure({ soft: true, message: `${screen} at ${width}×${height}`, timeout: 5000 })
+      .configure({ soft: true, message: `${screen} at ${width}×${height}` })
       // Read again while the page still settles in its new size.
       .poll(() => page.evaluate(findHidden, atHand))
       .toEqual([])

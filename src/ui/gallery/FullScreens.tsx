@@ -21,6 +21,7 @@ import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { useTillDensity } from '@/ui/density'
 import { FactRow } from '@/ui/Facts'
+import { TILL_SCREENS } from '@/ui/gallery/FullTill'
 import { makeProducts } from '@/ui/gallery/products'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 
@@ -208,6 +209,7 @@ const Document = () => (
 )
 
 const SCREENS: Record<string, ReactNode> = {
+  ...TILL_SCREENS,
   Kitchen: <Kitchen />,
   'Price check': <PriceCheck />,
   'Customer buys': <CustomerDisplayCartView {...TILL} />,
@@ -216,7 +218,7 @@ const SCREENS: Record<string, ReactNode> = {
   'Kiosk payment': <KioskPayment />,
   'Dialog with a table': <Document />,
 }
-const pathOf = (name: string) => `/${name.replaceAll(' ', '-')}`
+const pathOf = (name: string) => `/${name.replaceAll(/\W+/g, '-')}`
 
 /** Screens that people use standing up, as on a Friday night: each has the window to itself. */
 export const FullScreens = () => (

@@ -1,5 +1,4 @@
 import { type ReactNode, useEffect, useState } from 'react'
-import { Link, Route, Routes } from 'react-router'
 import { PortalScopeOf } from '@/core/portal/PortalProvider'
 import type { CartLine } from '@/pos/cart/cartLine'
 import type { Floor, FloorTable } from '@/pos/floor/floor'
@@ -12,7 +11,6 @@ import { withVat } from '@/shared/prices'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { storeCatalogue } from '@/terminal/catalogue/storedCatalogue'
 import { markSyncSuccess } from '@/terminal/connectivity/syncStaleness'
-import { Button } from '@/ui/Button'
 import { useTillDensity } from '@/ui/density'
 import { makeProducts } from '@/ui/gallery/products'
 
@@ -138,42 +136,22 @@ function OpenedTill({ open, children }: { open?: (till: Till) => unknown; childr
   )
 }
 
-const SCREENS: Record<string, ReactNode> = {
-  'Sign-in': (
+/** Whoever changes one of them looks at it here too, and makes the window small. */
+export const TILL_SCREENS: Record<string, ReactNode> = {
+  'Till: sign-in': (
     <OpenedTill>
       <StartLauncher />
     </OpenedTill>
   ),
-  Order: <OpenedTill />,
-  'Order on a hand-held till': <OpenedTill open={(till) => till.change('screen', { isOrderShown: true })} />,
-  'Floor plan': <OpenedTill open={(till) => till.ask('floorPlan')} />,
-  'Transfer of a table': <OpenedTill open={(till) => till.ask('transferTable')} />,
-  Tabs: <OpenedTill open={(till) => till.ask('openTabs')} />,
-  'Split bill': <OpenedTill open={(till) => till.ask('splitBill')} />,
-  Courses: <OpenedTill open={(till) => till.ask('courses')} />,
-  Payment: <OpenedTill open={(till) => till.ask('payment')} />,
-  'Cash count': <OpenedTill open={(till) => till.ask('cashUp', { shift: SHIFT, closesShift: false })} />,
+  'Till: order': <OpenedTill />,
+  'Till: order, hand-held': <OpenedTill open={(till) => till.change('screen', { isOrderShown: true })} />,
+  'Till: floor plan': <OpenedTill open={(till) => till.ask('floorPlan')} />,
+  'Till: transfer of a table': <OpenedTill open={(till) => till.ask('transferTable')} />,
+  'Till: tabs': <OpenedTill open={(till) => till.ask('openTabs')} />,
+  'Till: split bill': <OpenedTill open={(till) => till.ask('splitBill')} />,
+  'Till: courses': <OpenedTill open={(till) => till.ask('courses')} />,
+  'Till: payment': <OpenedTill open={(till) => till.ask('payment')} />,
+  'Till: cash count': (
+    <OpenedTill open={(till) => till.ask('cashUp', { shift: SHIFT, closesShift: false })} />
+  ),
 }
-const pathOf = (name: string) => `/${name.replaceAll(' ', '-')}`
-
-/** The till on a Friday night. Whoever changes one of its screens looks at it here too, and makes the window small. */
-export const FullTill = () => (
-  <Routes>
-    {Object.entries(SCREENS).map(([name, screen]) => (
-      <Route key={name} path={pathOf(name)} element={screen} />
-    ))}
-    <Route
-      path="*"
-      element={
-        <main className="mx-auto grid max-w-md gap-2 p-6">
-          <h1 className="font-semibold text-lg">Full till</h1>
-          {Object.keys(SCREENS).map((name) => (
-            <Button key={name} asChild variant="outline">
-              <Link to={pathOf(name)}>{name}</Link>
-            </Button>
-          ))}
-        </main>
-      }
-    />
-  </Routes>
-)

@@ -57,9 +57,6 @@ export function Gallery() {
       <header className="sticky top-0 z-10 flex flex-wrap items-center gap-2 border-b bg-card px-4 py-2">
         <h1 className="mr-auto font-semibold text-lg">Controls</h1>
         <Button asChild variant="link" size="sm">
-          <a href="./fullTill.html">Full till</a>
-        </Button>
-        <Button asChild variant="link" size="sm">
           <a href="./office.html">Page widgets</a>
         </Button>
         <Button asChild variant="link" size="sm">

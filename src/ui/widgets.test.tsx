@@ -10,6 +10,7 @@ import { PageHeader } from '@/ui/PageHeader'
 import { PageHeading } from '@/ui/PageHeading'
 import { PageIdentityContext } from '@/ui/pageIdentity'
 import { StatCard, StatRow } from '@/ui/StatCard'
+import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { NotifierArea } from '@/ui/ToastAreas'
 import { notify } from '@/ui/toast'
@@ -55,6 +56,22 @@ it('says under its heading what menus know of the page, but not over a record or
   rerender(<PageHeader embedded title="Printers" />)
   expect(screen.queryByText(about)).toBeNull()
   expect(screen.queryByRole('heading', { level: 1 })).toBeNull()
+})
+
+it('gives one meaning one tone, however a page writes the word', () => {
+  render(
+    <>
+      {['Active', 'in_transit', 'In transit', 'Active, hidden', 'Draft'].map((word) => (
+        <State key={word}>{word}</State>
+      ))}
+      <State needs="soon">Sent</State>
+    </>,
+  )
+  const tone = (word: string) =>
+    /text-(success|info|warning)/.exec(screen.getByText(word).parentElement!.className)?.[1]
+  expect([tone('Active'), tone('Active, hidden')]).toEqual(['success', 'success'])
+  expect([tone('in_transit'), tone('In transit')]).toEqual(['info', 'info'])
+  expect([tone('Draft'), tone('Sent')]).toEqual([undefined, 'warning'])
 })
 
 it('shows a badge of 0, and starts a section afresh when it is opened again', async () => {

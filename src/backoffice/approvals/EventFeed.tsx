@@ -3,9 +3,9 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { titled } from '@/shared/capitals'
 import { dateTime } from '@/shared/officeText'
-import { Badge } from '@/ui/Badge'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { Select } from '@/ui/Select'
+import { State } from '@/ui/State'
 import {
   EVENT_FAMILIES,
   eventFamilyOf,
@@ -52,9 +52,7 @@ const COLUMNS: DataColumn<StreamedEvent>[] = [
     header: 'Status',
     width: 110,
     hideOnPhone: 'entirely',
-    cell: ({ status }) => (
-      <Badge variant={status === 'processed' ? 'success' : 'warning'}>{titled(status)}</Badge>
-    ),
+    cell: ({ status }) => <State needs={status === 'processed' ? undefined : 'soon'}>{titled(status)}</State>,
   },
   {
     key: 'created_at',

@@ -9,6 +9,7 @@ import { cn } from '@/ui/cn'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
+import { State } from '@/ui/State'
 import { useOpenAt } from '../place/usePlaceInAddress'
 import { tabPath } from '../tabs/officePage'
 import { StoreTerminalLine } from './StoreTerminalLine'
@@ -99,7 +100,7 @@ function StoreLine({ store }: { store: Store }) {
           <span className="truncate font-medium">{name}</span>
           <span className="text-muted-foreground max-sm:hidden">{code}</span>
           {is_demo && <Badge variant="warning">Demo</Badge>}
-          {!is_active && <Badge variant="secondary">Inactive</Badge>}
+          {!is_active && <State>Inactive</State>}
           <span className="ml-auto shrink-0 text-muted-foreground tabular-nums">
             {counted(terminals.length, 'terminal')}
           </span>

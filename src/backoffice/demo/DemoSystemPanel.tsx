@@ -14,10 +14,10 @@ import {
 import { useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { DEMO_BUSINESS_TYPES, type DemoBusinessType } from '@/shared/businessTypes'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Card, CardAction, CardContent, CardDescription, CardHeader, CardTitle } from '@/ui/Card'
 import { PageHeader } from '@/ui/PageHeader'
+import { State } from '@/ui/State'
 import { BusinessTypeField } from './BusinessTypeField'
 import {
   useCreateDemonstration,
@@ -111,7 +111,7 @@ function DemoReady() {
             Toggle demo mode {state} to {aim}.
           </CardDescription>
           <CardAction>
-            <Badge variant="success">Active</Badge>
+            <State>Active</State>
           </CardAction>
         </CardHeader>
         <CardContent className="flex flex-wrap gap-2">

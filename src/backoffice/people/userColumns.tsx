@@ -54,7 +54,7 @@ export const columnsOf = (phone: boolean, tenantId?: string): DataColumn<Listed>
     width: 96,
     hideOnPhone: true,
     cell: ({ status }) =>
-      status === 'verified' ? <State tone="success">Verified</State> : <State needs="soon">Pending</State>,
+      status === 'verified' ? <State>Verified</State> : <State needs="soon">Pending</State>,
   },
   {
     key: 'role',

@@ -1,12 +1,12 @@
 import { KeyRound, Play, Power, Settings, Trash2 } from 'lucide-react'
 import { type ReactNode, useRef } from 'react'
 import { dateTime } from '@/shared/officeText'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
 import { confirm } from '@/ui/confirm'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
+import { State } from '@/ui/State'
 import { Tooltip } from '@/ui/Tooltip'
 import { deleteTerminal, kindOf, setTerminalActive, type Terminal, whoSells } from './terminals'
 import { useLaunch } from './useLaunch'
@@ -78,8 +78,8 @@ export function TerminalCard({ terminal, mayManage, mayLaunch, isResetting, onRe
           <div className="min-w-0">
             <h2 className="wrap-anywhere font-semibold text-base leading-6">{code}</h2>
             <div className="mt-1 flex gap-1.5">
-              <Badge variant={isActive ? 'success' : 'secondary'}>{isActive ? 'Active' : 'Inactive'}</Badge>
-              {kindOf(terminal) === 'kiosk' && <Badge variant="info">Kiosk</Badge>}
+              <State>{isActive ? 'Active' : 'Inactive'}</State>
+              {kindOf(terminal) === 'kiosk' && <State tone="info">Kiosk</State>}
             </div>
           </div>
           {mayManage && (

@@ -5,6 +5,7 @@ import { Card } from '@/ui/Card'
 import { cn } from '@/ui/cn'
 import { RowMenu } from '@/ui/dataTable/RowMenu'
 import type { MenuAction } from '@/ui/menuActions'
+import { State } from '@/ui/State'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import type { ListedDepartment } from './departments'
 
@@ -62,7 +63,7 @@ function Line({ department, kind, actions, children }: LineProps) {
             {name}
           </Name>
           <Badge variant="outline">{kind}</Badge>
-          {!isActive && <Badge variant="secondary">Inactive</Badge>}
+          {!isActive && <State>Inactive</State>}
         </div>
         {children && <p className="wrap-anywhere text-muted-foreground text-xs">{children}</p>}
       </div>

@@ -3,18 +3,16 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { counted } from '@/shared/counted'
 import { count, dateTime } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
-import { Badge, type BadgeVariant } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
+import { State } from '@/ui/State'
 import { PRODUCT_QUERIES } from '../products/products'
 import { countsOf } from './ImportResult'
 import { continueImport, type ImportBatch, loadRecentImportBatches, rollBackImport } from './importBatches'
 import { CSV_IMPORT_ENTITIES } from './importEntities'
-
-const STATUS: Record<string, BadgeVariant> = { committed: 'default', failed: 'destructive' }
 
 const ROLL_BACK_DAYS = 7
 const DAY_MS = 24 * 60 * 60 * 1000
@@ -102,7 +100,7 @@ export function ImportHistory({ tenantId, branches }: ImportHistoryProps) {
       header: 'Status',
       width: 110,
       cell: ({ status }) => (
-        <Badge variant={STATUS[status ?? ''] ?? 'secondary'}>{status?.replace('_', ' ')}</Badge>
+        <State needs={status === 'failed' ? 'now' : undefined}>{(status ?? '').replace('_', ' ')}</State>
       ),
     },
     {

@@ -5,6 +5,7 @@ import { pickRange } from '@/shared/pickRange'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
+import { State } from '@/ui/State'
 import { type Combo, type ComboGroup, type ComboItem, whyUnsellable } from './combos'
 import { adjustmentText } from './fields'
 
@@ -30,7 +31,7 @@ export function ComboCard(props: ComboCardProps) {
       <div className="flex items-center gap-x-3">
         <div className="flex min-w-0 grow flex-wrap items-center gap-x-3 gap-y-1">
           <h2 className="wrap-anywhere font-semibold">{name}</h2>
-          <Badge variant={isActive ? 'outline' : 'secondary'}>{isActive ? 'Active' : 'Inactive'}</Badge>
+          <State>{isActive ? 'Active' : 'Inactive'}</State>
         </div>
         <span className="font-semibold tabular-nums">{money(price ?? 0)}</span>
         <div className="flex">

@@ -5,7 +5,6 @@ import { ONLY_ON_RECORD } from '@/catalogue/governance/onlyOnRecord'
 import { useHqEditGuard } from '@/catalogue/governance/useHqEditGuard'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { money } from '@/shared/officeText'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
@@ -13,6 +12,7 @@ import { WIDE_CARD } from '@/ui/ground'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { FormDialog } from '@/ui/record/FormDialog'
+import { State } from '@/ui/State'
 import { ListSkeleton } from './ListSkeleton'
 import { SetMenuCourses } from './SetMenuCourses'
 import { CourseLimitForm, SetMenuForm, SetMenuItemForm } from './SetMenuForms'
@@ -78,9 +78,7 @@ function SetMenusOf({ tenantId }: { tenantId: string }) {
                     className={cn('size-4 shrink-0 text-muted-foreground', isExpanded && 'rotate-90')}
                   />
                   <span className="wrap-anywhere font-medium group-hover:underline">{menu.name}</span>
-                  <Badge variant={menu.is_active ? 'outline' : 'secondary'}>
-                    {menu.is_active ? 'Active' : 'Inactive'}
-                  </Badge>
+                  <State>{menu.is_active ? 'Active' : 'Inactive'}</State>
                   <span className="ml-auto font-medium tabular-nums">{money(menu.price ?? 0)}</span>
                 </button>
                 {isExpanded && (

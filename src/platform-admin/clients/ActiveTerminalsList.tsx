@@ -3,9 +3,9 @@ import { Play } from 'lucide-react'
 import { useNavigate } from 'react-router'
 import { noteLaunch } from '@/backoffice/terminals/terminals'
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { State } from '@/ui/State'
 import { formatLastActivity, readTerminalsOfAll } from './activeTerminals'
 
 type Terminal = Awaited<ReturnType<typeof readTerminalsOfAll>>[number]
@@ -38,9 +38,7 @@ const COLUMNS: DataColumn<Terminal>[] = [
     width: 100,
     hideOnPhone: 'entirely',
     value: ({ is_active }) => (is_active ? 'Active' : 'Inactive'),
-    cell: ({ is_active }) => (
-      <Badge variant={is_active ? 'success' : 'secondary'}>{is_active ? 'Active' : 'Inactive'}</Badge>
-    ),
+    cell: ({ is_active }) => <State>{is_active ? 'Active' : 'Inactive'}</State>,
   },
   {
     key: 'last_activity',

@@ -32,7 +32,7 @@ test('a store manager gives a bonus, pays the month once and posts it', async ({
   await dialog.getByRole('button', { name: 'Save' }).click()
   await expect(page.getByRole('row', { name: 'Ayanda Maseko' })).toContainText('R1 500.00')
 
-  await page.getByRole('tab', { name: 'Pay Runs' }).click()
+  await page.getByRole('link', { name: 'Pay Runs' }).click()
   await page.getByRole('row', { name: 'Draft' }).first().click()
   await dialog.getByRole('button', { name: 'Process' }).click()
   await expect(dialog.getByRole('row', { name: 'Ayanda Maseko' })).toContainText('R20 000.00')

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
-import { Suspense, useEffect, useRef, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
@@ -8,17 +8,18 @@ import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { Button } from '@/ui/Button'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
+import { MenuTabs } from '@/ui/MenuTabs'
 import { PageHeader } from '@/ui/PageHeader'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { Skeleton } from '@/ui/Skeleton'
-import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { LEADS_AWAY } from '@/ui/useAddress'
 import { BookForm } from './books/BookForm'
-import { FINANCE_SECTIONS } from './financeSections'
+import { FINANCE_SECTIONS, FINANCE_TABS } from './financeSections'
 import { BookSelect } from './ledger/BookSelect'
 import { bookFor, booksOf, keptBooksOf } from './ledger/books'
 import { JournalEntryDialog } from './ledger/JournalEntryDialog'
 import { KeptByOthers } from './ledger/KeptByOthers'
+import { openStatement } from './statements/statementTabs'
 
 const SECTIONS = FINANCE_SECTIONS.map(({ load, ...section }) => ({
   ...section,
@@ -57,18 +58,15 @@ export default function FinancePage() {
   const sub = SECTIONS.find((section) => section.sub === params.get('sub'))?.sub ?? SECTIONS[0]!.sub
   const open = SECTIONS.find((section) => section.sub === sub)!
 
-  // On a phone the later ones lie beside the screen.
-  const openTab = useRef<HTMLButtonElement>(null)
-  useEffect(() => {
-    if (sub && book) openTab.current?.scrollIntoView({ block: 'nearest', inline: 'center' })
-  }, [sub, book])
+  const tab = sub === 'reports' ? `sub=reports&statement=${openStatement(params).value}` : `sub=${sub}`
 
   /** What narrows one section means nothing to the next. */
-  const go = (next: { book?: string; sub?: string }) =>
+  const go = (bookId?: string, next = tab) =>
     setParams(
       (now) => {
-        const kept = { tab: now.get('tab') ?? 'finance', sub, ...(book && { book: book.id }) }
-        return new URLSearchParams({ ...kept, ...next })
+        const shown = new URLSearchParams(`tab=${now.get('tab') ?? 'finance'}&${next}`)
+        if (bookId) shown.set('book', bookId)
+        return shown
       },
       { replace: true, state: LEADS_AWAY },
     )
@@ -80,9 +78,7 @@ export default function FinancePage() {
         subtitle={<span className="max-lg:hidden">{scopeText({ ...context })}</span>}
         actions={
           <>
-            {book && books && (
-              <BookSelect books={books} bookId={book.id} onChoose={(id) => go({ book: id })} />
-            )}
+            {book && books && <BookSelect books={books} bookId={book.id} onChoose={go} />}
             {mayCreate && (
               <Button variant="outline" onClick={() => setCreating(true)}>
                 <Plus />
@@ -98,7 +94,7 @@ export default function FinancePage() {
           onClose={() => setCreating(false)}
           onSaved={(id) => {
             setCreating(false)
-            go({ book: id })
+            go(id)
           }}
         >
           <BookForm tenantId={context.tenantId} />
@@ -106,23 +102,12 @@ export default function FinancePage() {
       )}
       {book ? (
         <>
-          <Tabs
-            value={account ? '' : sub}
-            onValueChange={(next) => go({ sub: next })}
-            className="shrink-0 print:hidden"
-          >
-            <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
-              {SECTIONS.map((section) => (
-                <TabsTrigger
-                  key={section.sub}
-                  value={section.sub}
-                  ref={section.sub === sub ? openTab : undefined}
-                >
-                  {section.label}
-                </TabsTrigger>
-              ))}
-            </TabsList>
-          </Tabs>
+          <MenuTabs
+            label="Finance"
+            groups={FINANCE_TABS}
+            value={account ? '' : tab}
+            onValueChange={(next) => go(book.id, next)}
+          />
           <Suspense fallback={<PageSkeleton />}>
             {account ? (
               <AccountStatement key={account} bookId={book.id} accountId={account} />

@@ -1,11 +1,10 @@
 import { Lock } from 'lucide-react'
-import { Suspense, useEffect, useRef } from 'react'
+import { Suspense } from 'react'
 import { useSearchParams } from 'react-router'
 import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
+import { PartsHeader } from '@/backoffice/tabs/PartsHeader'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
-import { PageHeader } from '@/ui/PageHeader'
-import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { LEADS_AWAY } from '@/ui/useAddress'
 import { HR_SECTIONS } from './hrSections'
 import { PayrollScopeBar, scopeNote } from './PayrollScopeBar'
@@ -31,13 +30,6 @@ function Sections() {
   const asked = params.get('hr')
   const open = asked ? sections.find(({ hr }) => hr === asked) : sections[0]
 
-  // On a phone the later ones lie beside the screen.
-  const openTab = useRef<HTMLButtonElement>(null)
-  const hr = open?.hr
-  useEffect(() => {
-    if (hr) openTab.current?.scrollIntoView({ block: 'nearest', inline: 'center' })
-  }, [hr])
-
   /** What narrows one section means nothing to the next. */
   const go = (next: string) =>
     setParams((now) => new URLSearchParams({ tab: now.get('tab') ?? 'hr', hr: next }), {
@@ -48,7 +40,7 @@ function Sections() {
   if (!sections.length) return <NoRight />
   return (
     <>
-      <PageHeader
+      <PartsHeader
         title="HR & Payroll"
         subtitle={
           <span className="max-lg:hidden">
@@ -58,17 +50,11 @@ function Sections() {
           </span>
         }
         actions={<PayrollScopeBar />}
+        tab="hr"
+        parts={sections.map(({ hr, label }) => ({ value: hr, label }))}
+        value={open?.hr}
+        onValueChange={go}
       />
-      <Tabs value={hr ?? ''} onValueChange={go} className="shrink-0 print:hidden">
-        <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
-          {sections.map(({ hr, label, icon: Icon }) => (
-            <TabsTrigger key={hr} value={hr} ref={hr === open?.hr ? openTab : undefined}>
-              <Icon aria-hidden />
-              {label}
-            </TabsTrigger>
-          ))}
-        </TabsList>
-      </Tabs>
       {open ? (
         <Suspense fallback={<PageSkeleton />}>
           {/* What was opened or typed for one store must not be at hand at the next. */}

@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
 import { ReportActions } from '@/reports/output/ReportActions'
+import { MenuTabs } from '@/ui/MenuTabs'
 import { Section } from '@/ui/Section'
-import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { useAddress } from '@/ui/useAddress'
 import { type KeptBook, keptBooksOf } from '../ledger/books'
 import BudgetVsActualReport from './BudgetVsActualReport'
@@ -11,49 +11,7 @@ import DimensionalPlReport from './DimensionalPlReport'
 import InventoryValuationReport from './InventoryValuationReport'
 import { LedgerStatement } from './LedgerStatement'
 import { STATEMENT_PAPER, STATEMENT_TITLE } from './statementPaper'
-
-interface Tab {
-  value: string
-  label: string
-  content: (bookId: string, isOfStore: boolean) => ReactNode
-}
-
-const statement = (
-  value: 'trial-balance' | 'income-statement' | 'balance-sheet' | 'cash-flow',
-  label: string,
-): Tab => ({
-  value,
-  label,
-  content: (bookId, isOfStore) => (
-    <LedgerStatement key={value} bookId={bookId} kind={value} title={label} isOfStore={isOfStore} />
-  ),
-})
-
-const TABS: readonly Tab[] = [
-  statement('trial-balance', 'Trial Balance'),
-  statement('income-statement', 'Income Statement'),
-  statement('balance-sheet', 'Balance Sheet'),
-  statement('cash-flow', 'Cash Flow'),
-  { value: 'forecast', label: 'Forecast', content: (bookId) => <CashFlowForecastReport bookId={bookId} /> },
-  {
-    value: 'inventory',
-    label: 'Inventory',
-    content: (bookId) => <InventoryValuationReport bookId={bookId} />,
-  },
-  {
-    value: 'by-dimension',
-    label: 'By Class/Project',
-    content: (bookId) => <DimensionalPlReport bookId={bookId} />,
-  },
-  {
-    value: 'budget',
-    label: 'Budget vs Actual',
-    content: (bookId) => <BudgetVsActualReport bookId={bookId} />,
-  },
-]
-
-/** On a phone the later ones lie beside the screen. */
-const bringIntoView = (tab: HTMLElement | null) => tab?.scrollIntoView({ block: 'nearest', inline: 'center' })
+import { openStatement, STATEMENT_TABS, type StatementTab } from './statementTabs'
 
 function scopeText({ scope_type, branch_name, stores }: KeptBook): string {
   if (scope_type === 'branch') return `Branch — ${branch_name || 'this store'}`
@@ -61,10 +19,29 @@ function scopeText({ scope_type, branch_name, stores }: KeptBook): string {
   return `Client-wide (${stores.length} ${stores.length === 1 ? 'branch' : 'branches'})`
 }
 
-/** The statements of a book, and what else is reported of it. */
-export default function FinancialReportsPage({ bookId }: { bookId: string }) {
-  const [params, change] = useAddress()
-  const open = TABS.find(({ value }) => value === params.get('statement')) ?? TABS[0]!
+interface ContentProps {
+  tab: StatementTab
+  bookId: string
+  isOfStore: boolean
+}
+
+function Content({ tab: { value, label }, bookId, isOfStore }: ContentProps) {
+  if (value === 'forecast') return <CashFlowForecastReport bookId={bookId} />
+  if (value === 'inventory') return <InventoryValuationReport bookId={bookId} />
+  if (value === 'by-dimension') return <DimensionalPlReport bookId={bookId} />
+  if (value === 'budget') return <BudgetVsActualReport bookId={bookId} />
+  return <LedgerStatement key={value} bookId={bookId} kind={value} title={label} isOfStore={isOfStore} />
+}
+
+interface FinancialReportsProps {
+  bookId: string
+  /** What leads from one to the next, where the page around them has nothing for it. */
+  children?: ReactNode
+}
+
+/** The statements of a book, and what else is reported of it: the one that the address names. */
+export function FinancialReports({ bookId, children }: FinancialReportsProps) {
+  const open = openStatement(useAddress()[0])
   const { data: books } = useQuery(keptBooksOf(undefined))
   const book = books?.find(({ id }) => id === bookId)
   return (
@@ -81,21 +58,25 @@ export default function FinancialReportsPage({ bookId }: { bookId: string }) {
       }
     >
       <div className="grid grid-cols-1 gap-4">
-        <Tabs
-          value={open.value}
-          onValueChange={(value) => change((now) => now.set('statement', value))}
-          className="print:hidden"
-        >
-          <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
-            {TABS.map(({ value, label }) => (
-              <TabsTrigger key={value} value={value} ref={value === open.value ? bringIntoView : undefined}>
-                {label}
-              </TabsTrigger>
-            ))}
-          </TabsList>
-        </Tabs>
-        <div id={STATEMENT_PAPER}>{open.content(bookId, book?.scope_type === 'branch')}</div>
+        {children}
+        <div id={STATEMENT_PAPER}>
+          <Content tab={open} bookId={bookId} isOfStore={book?.scope_type === 'branch'} />
+        </div>
       </div>
     </Section>
+  )
+}
+
+export default function FinancialReportsPage({ bookId }: { bookId: string }) {
+  const [params, change] = useAddress()
+  return (
+    <FinancialReports bookId={bookId}>
+      <MenuTabs
+        label={STATEMENT_TITLE}
+        groups={STATEMENT_TABS.map((tab) => ({ label: tab.label, tabs: [tab] }))}
+        value={openStatement(params).value}
+        onValueChange={(value) => change((now) => now.set('statement', value))}
+      />
+    </FinancialReports>
   )
 }

@@ -2,13 +2,12 @@ import { useQuery } from '@tanstack/react-query'
 import { Suspense } from 'react'
 import { useNavigate } from 'react-router'
 import { tabPath } from '@/backoffice/tabs/officePage'
+import { PartsHeader } from '@/backoffice/tabs/PartsHeader'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
-import { PageHeader } from '@/ui/PageHeader'
-import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { centreKey, invokeAppOperations } from './appOperations'
 import { CENTRE_SECTIONS } from './centreSections'
 
@@ -16,9 +15,6 @@ const SECTIONS = CENTRE_SECTIONS.map(({ load, ...section }) => ({
   ...section,
   Content: loadedOnDemand(load),
 }))
-
-/** On a phone the later tabs lie beside the screen. */
-const bringIntoView = (tab: HTMLElement | null) => tab?.scrollIntoView({ block: 'nearest', inline: 'center' })
 
 /** What a company does with the app of its members. */
 export default function AppOperationsCentre({ section = 'overview' }: { section?: string }) {
@@ -51,7 +47,7 @@ export default function AppOperationsCentre({ section = 'overview' }: { section?
   const isAllowed = ({ asks }: { asks?: string }) => !asks || data.mayAsk.includes(asks)
   return (
     <>
-      <PageHeader
+      <PartsHeader
         title="App Operations"
         subtitle={
           <span className="max-lg:hidden">
@@ -59,24 +55,11 @@ export default function AppOperationsCentre({ section = 'overview' }: { section?
             readiness, orders, wallets and member help.
           </span>
         }
-      />
-      <Tabs
+        tab="app-ops-overview"
+        parts={SECTIONS.filter(isAllowed).map(({ section, label }) => ({ value: section, label }))}
         value={open.section}
         onValueChange={(next) => navigate(tabPath(`app-ops-${next}`))}
-        className="shrink-0 print:hidden"
-      >
-        <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
-          {SECTIONS.filter(isAllowed).map((each) => (
-            <TabsTrigger
-              key={each.section}
-              value={each.section}
-              ref={each === open ? bringIntoView : undefined}
-            >
-              {each.label}
-            </TabsTrigger>
-          ))}
-        </TabsList>
-      </Tabs>
+      />
       <Suspense fallback={<PageSkeleton />}>
         {isAllowed(open) ? (
           <open.Content key={customerId} customerId={customerId} overview={data} />

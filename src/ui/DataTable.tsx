@@ -96,7 +96,7 @@ type Settings<Row> = Named & {
   marksOf?: string
   /** One line under the heading: what the list is for. By itself what menus say of the page. */
   subtitle?: string
-  /** The page's own buttons in its heading; the main one stands last. */
+  /** The page's own buttons, in its heading or at the right of the list's own; the main one stands last. */
   actions?: ReactNode
   searchPlaceholder?: string
   /** What stands here when there are no rows at all. */
@@ -244,6 +244,7 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
             placeholder={props.searchPlaceholder}
             count={found.count}
             tools={!title && tools}
+            actions={!title && props.actions}
           >
             {props.toolbar}
           </DataTableToolbar>

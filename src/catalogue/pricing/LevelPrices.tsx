@@ -66,7 +66,7 @@ export function LevelPrices({ level, readOnly }: LevelPricesProps) {
             : (price) => [{ label: 'Remove', onSelect: () => removal.mutate(price), destructive: true }]
         }
         markedActions={readOnly ? undefined : [{ label: 'Change prices', onSelect: setOpened }]}
-        toolbar={
+        actions={
           !readOnly && (
             <Button size="sm" variant="outline" onClick={() => setOpened([])}>
               Set prices

@@ -47,7 +47,7 @@ export function OwnRows<Row extends TableRow>(props: OwnRowsProps<Row>) {
               ]
             : undefined
         }
-        toolbar={
+        actions={
           mayChange && (
             <Button size="sm" variant="outline" onClick={() => setOpened('new')}>
               <Plus /> {addLabel}

@@ -202,7 +202,7 @@ function Register({ store, type }: { store: Store; type: RegisterType }) {
           title: 'No entries yet.',
           description: 'Use "Generate from movements" to populate from received/sold events.',
         }}
-        toolbar={
+        actions={
           <>
             <Button
               size="sm"

@@ -133,7 +133,7 @@ export default function FixedAssetsPanel({ bookId }: BookProps) {
         error={error}
         onRetry={refetch}
         columns={COLUMNS}
-        toolbar={
+        actions={
           <Button size="sm" onClick={() => setAdding(true)}>
             <Plus />
             Add Asset

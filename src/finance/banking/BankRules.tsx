@@ -79,7 +79,7 @@ export function BankRules({ bookId }: { bookId: string }) {
         onRetry={refetch}
         columns={columns}
         rowMenu={(rule) => [{ label: 'Delete', destructive: true, onSelect: () => deleting.mutate(rule) }]}
-        toolbar={
+        actions={
           <Button size="sm" onClick={() => setAdding(true)}>
             <Plus />
             New Rule

@@ -250,7 +250,7 @@ export function BankTransactions({ bookId, bank, onLink }: BankTransactionsProps
           { label: 'Match', onSelect: matching.attempt },
           { label: 'Delete', destructive: true, onSelect: remove },
         ]}
-        toolbar={
+        actions={
           <Button
             size="sm"
             variant="outline"

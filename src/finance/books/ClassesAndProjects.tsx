@@ -71,7 +71,7 @@ function Classes({ bookId }: { bookId: string }) {
       columns={CODE_AND_NAME}
       rowMenu={({ id }) => [{ label: 'Delete', destructive: true, onSelect: () => deleting.mutate(id) }]}
       empty={{ title: 'No classes yet.' }}
-      toolbar={
+      actions={
         <Adding label="Add Class">
           <ClassForm bookId={bookId} />
         </Adding>
@@ -93,7 +93,7 @@ function Projects({ bookId }: { bookId: string }) {
       columns={PROJECT_COLUMNS}
       rowMenu={({ id }) => [{ label: 'Delete', destructive: true, onSelect: () => deleting.mutate(id) }]}
       empty={{ title: 'No projects yet.' }}
-      toolbar={
+      actions={
         <Adding label="Add Project">
           <ProjectForm bookId={bookId} />
         </Adding>

@@ -69,7 +69,7 @@ export default function ExchangeRateList({ bookId }: BookProps) {
         defaultSort={{ key: 'rate_date', direction: 'desc' }}
         rowMenu={(rate) => [{ label: 'Delete', destructive: true, onSelect: () => remove(rate) }]}
         empty={{ title: 'No exchange rates yet. Add one to support multi-currency invoicing.' }}
-        toolbar={
+        actions={
           <Button size="sm" onClick={() => setAdding(true)}>
             <Plus />
             Add Rate

@@ -70,7 +70,7 @@ export function CreditorPayments({ bookId, tenantId, supplierId }: BookProps & {
         columns={COLUMNS}
         defaultSort={{ key: 'payment_date', direction: 'desc' }}
         onRowClick={(row) => opening.mutate(row)}
-        toolbar={
+        actions={
           <Button size="sm" onClick={() => setRecording(true)}>
             <Plus />
             Record Payment

@@ -139,7 +139,7 @@ function Creditors({ book, balances, onOpen }: CreditorsProps) {
             onSelect: () => switchActive.mutate(creditor),
           },
         ]}
-        toolbar={
+        actions={
           <Button size="sm" onClick={() => edit('new')}>
             <Plus />
             Add Creditor

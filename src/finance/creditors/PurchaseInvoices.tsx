@@ -110,7 +110,7 @@ export function PurchaseInvoices({ bookId, tenantId, supplierId }: BookProps & {
         columns={COLUMNS}
         defaultSort={{ key: 'invoice_date', direction: 'desc' }}
         onRowClick={(row) => opening.mutate(row)}
-        toolbar={
+        actions={
           <Button size="sm" onClick={() => setCapturing(true)}>
             <Plus />
             New Invoice

@@ -148,7 +148,7 @@ export function CreditNotesPanel({ bookId, tenantId }: BookProps) {
           title: 'No credit notes yet — issue credit against an invoice.',
           action: { label: 'Create first credit note', onClick: () => setCreating(true) },
         }}
-        toolbar={
+        actions={
           <Button size="sm" onClick={() => setCreating(true)}>
             <Plus />
             New Credit Note

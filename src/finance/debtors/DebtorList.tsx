@@ -76,7 +76,7 @@ export function DebtorList({ bookId, tenantId }: BookProps) {
           title: 'No customers yet',
           action: { label: 'Add Customer', onClick: () => setAdding(true) },
         }}
-        toolbar={
+        actions={
           <Button size="sm" onClick={() => setAdding(true)}>
             <Plus />
             Add Customer

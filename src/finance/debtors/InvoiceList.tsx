@@ -157,20 +157,20 @@ export function InvoiceList({ bookId, tenantId, filter, onFilterChange }: Invoic
         onRowClick={open}
         empty={{ title: 'No invoices match the current filters' }}
         toolbar={
-          <>
-            {narrowed.length > 0 && (
-              <>
-                <span className="text-muted-foreground">{narrowed.join(', ')}</span>
-                <Button size="sm" variant="outline" onClick={() => onFilterChange({})}>
-                  Clear filters
-                </Button>
-              </>
-            )}
-            <Button size="sm" onClick={() => begin({})}>
-              <Plus />
-              New Invoice
-            </Button>
-          </>
+          narrowed.length > 0 && (
+            <>
+              <span className="text-muted-foreground">{narrowed.join(', ')}</span>
+              <Button size="sm" variant="outline" onClick={() => onFilterChange({})}>
+                Clear filters
+              </Button>
+            </>
+          )
+        }
+        actions={
+          <Button size="sm" onClick={() => begin({})}>
+            <Plus />
+            New Invoice
+          </Button>
         }
       />
       {begun && (

@@ -56,7 +56,7 @@ export function PaymentList({ bookId, tenantId }: BookProps) {
         defaultSort={{ key: 'payment_date', direction: 'desc' }}
         searchPlaceholder="Search references"
         empty={{ title: 'No payments recorded yet' }}
-        toolbar={
+        actions={
           <Button size="sm" onClick={() => setRecording(true)}>
             <Plus />
             Record Payment

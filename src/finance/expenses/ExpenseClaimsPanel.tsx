@@ -132,7 +132,7 @@ export default function ExpenseClaimsPanel({ bookId, tenantId }: BookProps) {
         source={useMemo(() => expenseClaimsOf(bookId), [bookId])}
         columns={columns}
         defaultSort={{ key: 'expense_date', direction: 'desc' }}
-        toolbar={
+        actions={
           <Button size="sm" onClick={() => setClaiming(true)}>
             <Plus />
             New Claim

@@ -85,7 +85,7 @@ export default function JournalList(book: BookProps) {
         sortWithin="entry_number"
         onRowClick={({ id }) => openEntry(id)}
         empty={{ title: 'No journal entries yet' }}
-        toolbar={
+        actions={
           <Button size="sm" onClick={() => setPosting(true)}>
             <Plus />
             New Journal

@@ -129,7 +129,7 @@ export default function RecurringJournals({ bookId }: BookProps) {
         onRetry={refetch}
         columns={columns}
         empty={{ title: 'No recurring templates' }}
-        toolbar={
+        actions={
           <>
             <Button
               size="sm"

@@ -121,7 +121,7 @@ export default function FiscalPeriodsPanel({ bookId }: BookProps) {
             onSelect: async () => (await mayDelete(period)) && remove.mutate(period),
           },
         ]}
-        toolbar={
+        actions={
           <Button size="sm" disabled={!periods} onClick={() => setCreating(true)}>
             <Plus />
             New Period

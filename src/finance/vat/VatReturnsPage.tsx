@@ -144,7 +144,7 @@ export default function VatReturnsPage({ bookId }: BookProps) {
               })) && remove.mutate(each),
           },
         ]}
-        toolbar={
+        actions={
           <>
             <ReportActions compact printContainerId={REPORT_ID} reportTitle={TITLE} />
             <Button size="sm" onClick={() => setCreating(true)}>

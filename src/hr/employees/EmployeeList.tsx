@@ -100,7 +100,7 @@ export default function EmployeeList({ tenantId, branchId }: HrProps) {
             ? 'Add your first to start payroll.'
             : 'Staff who are placed in a branch are listed there: choose the branch above.',
         }}
-        toolbar={
+        actions={
           <Button size="sm" onClick={openNew}>
             <Plus />
             New Employee

@@ -71,7 +71,7 @@ export function StructureList<Row extends StructureRow>(props: StructureListProp
             : []
         }
         empty={{ title: `No ${plural.toLowerCase()} yet` }}
-        toolbar={
+        actions={
           mayAdd && (
             <Button size="sm" onClick={() => setOpened('new')}>
               <Plus />

@@ -119,13 +119,15 @@ export default function PublicHolidays({ tenantId }: HrProps) {
               min={0}
               decimals={0}
             />
-            {mayChange && (
-              <Button size="sm" onClick={() => setAdding(true)}>
-                <Plus />
-                Add
-              </Button>
-            )}
           </>
+        }
+        actions={
+          mayChange && (
+            <Button size="sm" onClick={() => setAdding(true)}>
+              <Plus />
+              Add
+            </Button>
+          )
         }
       />
       <FormDialog open={isAdding} onClose={() => setAdding(false)} refresh={REFRESH}>

@@ -85,7 +85,7 @@ export default function LeaveRequestList({ tenantId, branchId }: HrProps) {
           },
         ]}
         empty={{ title: 'No leave requests' }}
-        toolbar={
+        actions={
           <>
             <Button size="sm" variant="outline" disabled={accrual.isPending} onClick={() => accrual.mutate()}>
               Run accrual

@@ -101,7 +101,7 @@ export default function LeaveTypeList({ tenantId }: HrProps) {
           title: 'No leave types yet',
           description: mayChange ? 'Begin with “Seed BCEA defaults”.' : 'Head office adds them.',
         }}
-        toolbar={
+        actions={
           mayChange && (
             <>
               <Button

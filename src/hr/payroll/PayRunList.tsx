@@ -124,7 +124,7 @@ export default function PayRunList({ tenantId, branchId }: HrProps) {
           ]
         }}
         empty={{ title: 'No pay runs yet', description: `Create one to pay the people of ${label}.` }}
-        toolbar={
+        actions={
           <Button size="sm" onClick={() => setCreating(true)}>
             <Plus />
             New Pay Run

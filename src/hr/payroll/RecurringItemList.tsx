@@ -94,7 +94,7 @@ export default function RecurringItemList({ tenantId }: HrProps) {
           title: 'No recurring items yet',
           description: 'They are auto-included on every pay run for the employee.',
         }}
-        toolbar={
+        actions={
           <Button size="sm" onClick={() => setAdding(true)}>
             <Plus />
             Add

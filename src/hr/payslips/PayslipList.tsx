@@ -119,7 +119,7 @@ export function PayslipList({ payRunId }: { payRunId: string }) {
         onRetry={refetch}
         columns={[...COLUMNS, buttons]}
         empty={{ title: 'Nobody is paid in this run' }}
-        toolbar={
+        actions={
           <Button
             size="sm"
             variant="outline"

@@ -61,9 +61,9 @@ export function LocationList({ place }: { place: Branch }) {
         defaultSort={{ key: 'name', direction: 'asc' }}
         onRowClick={mayManage ? edit : undefined}
         empty={{ title: 'No locations yet.', description: 'Such as a store room and a front counter.' }}
-        toolbar={
+        actions={
           mayManage && (
-            <Button onClick={() => edit(NEW_LOCATION)}>
+            <Button size="sm" onClick={() => edit(NEW_LOCATION)}>
               <Plus />
               Add Location
             </Button>

@@ -93,8 +93,8 @@ export function LocationTransfers({ place }: { place: Branch }) {
           title: 'No transfers yet.',
           description: 'Move stock between locations within this branch.',
         }}
-        toolbar={
-          <Button onClick={() => setAdding(true)}>
+        actions={
+          <Button size="sm" onClick={() => setAdding(true)}>
             <Plus />
             New Transfer
           </Button>

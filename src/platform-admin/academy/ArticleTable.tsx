@@ -86,7 +86,7 @@ export function ArticleTable() {
         columns={columns}
         filters={filters}
         searchPlaceholder="Search title…"
-        toolbar={
+        actions={
           <Button size="sm" onClick={() => edit('new')}>
             New Article
           </Button>

@@ -31,7 +31,7 @@ export function CategoryTable() {
         error={error}
         onRetry={refetch}
         columns={COLUMNS}
-        toolbar={
+        actions={
           <Button size="sm" onClick={() => edit('new')}>
             New Category
           </Button>

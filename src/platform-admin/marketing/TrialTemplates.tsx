@@ -99,14 +99,14 @@ export function TrialTemplates() {
         ]}
         empty={{ icon: Mail, title: 'No templates yet.' }}
         toolbar={
-          <>
-            <p className="text-muted-foreground text-xs">
-              Each goes out at 09:00 on its day of the trial, once to each company.
-            </p>
-            <Button size="sm" className="ml-auto" onClick={openNew}>
-              New Template
-            </Button>
-          </>
+          <p className="text-muted-foreground text-xs">
+            Each goes out at 09:00 on its day of the trial, once to each company.
+          </p>
+        }
+        actions={
+          <Button size="sm" onClick={openNew}>
+            New Template
+          </Button>
         }
       />
       <RecordDialog

@@ -118,16 +118,16 @@ export function BreachList({ tenantId }: { tenantId?: string }) {
         defaultSort={{ key: 'created_at', direction: tenantId ? 'desc' : 'asc' }}
         searchPlaceholder="Search description…"
         toolbar={
-          <>
-            <p className="text-muted-foreground text-xs">
-              POPIA Section 22 — notify regulator and data subjects
-            </p>
-            {tenantId && (
-              <Button size="sm" variant="destructive" className="ml-auto" onClick={() => setLogging(true)}>
-                Log Breach
-              </Button>
-            )}
-          </>
+          <p className="text-muted-foreground text-xs">
+            POPIA Section 22 — notify regulator and data subjects
+          </p>
+        }
+        actions={
+          tenantId && (
+            <Button size="sm" variant="destructive" onClick={() => setLogging(true)}>
+              Log Breach
+            </Button>
+          )
         }
         empty={{ title: tenantId ? 'No breaches recorded' : 'No open breaches' }}
         onRowClick={open}

@@ -102,15 +102,13 @@ export function RequestList({ tenantId }: { tenantId?: string }) {
         defaultSort={{ key: 'due_date', direction: tenantId ? 'desc' : 'asc' }}
         searchPlaceholder="Search name or email…"
         file={false}
-        toolbar={
-          <>
-            <p className="text-muted-foreground text-xs">POPIA Section 23 — respond within 30 days</p>
-            {tenantId && (
-              <Button size="sm" className="ml-auto" onClick={() => setAdding(true)}>
-                New DSAR
-              </Button>
-            )}
-          </>
+        toolbar={<p className="text-muted-foreground text-xs">POPIA Section 23 — respond within 30 days</p>}
+        actions={
+          tenantId && (
+            <Button size="sm" onClick={() => setAdding(true)}>
+              New DSAR
+            </Button>
+          )
         }
         empty={{ title: tenantId ? 'No DSAR requests' : 'No open DSAR requests' }}
         onRowClick={open}

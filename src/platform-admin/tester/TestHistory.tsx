@@ -89,7 +89,7 @@ export function TestHistory({ runs, newest, onCleared }: TestHistoryProps) {
         source={testRuns}
         columns={COLUMNS}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
-        toolbar={
+        actions={
           newest && (
             <Button
               size="sm"

@@ -137,7 +137,7 @@ export function RecipientGroups({ tenantId }: { tenantId: string }) {
               ]
             : []
         }
-        toolbar={
+        actions={
           mayChange && (
             <Button size="sm" variant="outline" onClick={() => edit('new')}>
               <Plus /> New Group

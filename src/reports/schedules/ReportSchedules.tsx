@@ -162,7 +162,7 @@ export function ReportSchedules({ place }: { place: SchedulePlace }) {
               ]
             : []
         }
-        toolbar={
+        actions={
           <Button size="sm" onClick={() => edit('new')}>
             <Plus /> New Schedule
           </Button>

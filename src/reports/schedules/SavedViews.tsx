@@ -96,7 +96,7 @@ export function SavedViews() {
         columns={COLUMNS}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         rowMenu={({ id }) => [{ label: 'Delete', onSelect: () => removing.mutate(id), destructive: true }]}
-        toolbar={
+        actions={
           <Button size="sm" variant="outline" onClick={() => setSaving(true)}>
             <Plus /> Save View
           </Button>

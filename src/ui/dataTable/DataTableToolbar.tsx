@@ -50,11 +50,13 @@ type DataTableToolbarProps<Row> = FiltersProps<Row> & {
   /** The page's own controls, beside the filters. */
   children?: ReactNode
   tools?: ReactNode
+  /** What is done with the list, the main one last: it stands where the heading of a page has it. */
+  actions?: ReactNode
 }
 
 /** What narrows the list, and how many rows are left. */
 export function DataTableToolbar<Row>(props: DataTableToolbarProps<Row>) {
-  const { name, note, isSearched, placeholder, count, children, tools, ...filtering } = props
+  const { name, note, isSearched, placeholder, count, children, tools, actions, ...filtering } = props
   const { view, filters } = filtering
   const phone = useMediaQuery(PHONE)
   const found = count === undefined ? undefined : counted(count)
@@ -78,6 +80,7 @@ export function DataTableToolbar<Row>(props: DataTableToolbarProps<Row>) {
         {found && `${found} found`}
       </p>
       {!phone && tools}
+      {actions}
     </div>
   )
 }

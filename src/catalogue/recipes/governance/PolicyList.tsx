@@ -119,7 +119,7 @@ export function PolicyList({ tenantId, mayChange }: GovernanceListProps) {
               ]
             : []
         }
-        toolbar={
+        actions={
           mayChange &&
           data &&
           data.length > 0 && (

@@ -120,7 +120,7 @@ export function SubstitutionList({ tenantId, mayChange }: GovernanceListProps) {
               ]
             : []
         }
-        toolbar={
+        actions={
           mayChange &&
           data &&
           data.length > 0 && (

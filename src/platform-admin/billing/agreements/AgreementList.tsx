@@ -98,7 +98,7 @@ export default function AgreementList() {
             onSelect: () => switching.mutate(agreement),
           },
         ]}
-        toolbar={
+        actions={
           <Button size="sm" onClick={() => setAdding(true)}>
             <Plus />
             Add Subscription

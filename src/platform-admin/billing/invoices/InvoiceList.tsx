@@ -127,7 +127,7 @@ export function InvoiceList() {
             onSelect: () => paying.mutate(invoice),
           },
         ]}
-        toolbar={
+        actions={
           <Button size="sm" onClick={() => setIssuing(true)}>
             <FilePlus2 />
             Issue Invoice

@@ -86,7 +86,7 @@ export default function PlanList() {
             onSelect: () => deactivating.mutate(plan),
           },
         ]}
-        toolbar={
+        actions={
           plans && (
             <Button size="sm" onClick={() => edit(plans.length)}>
               <Plus />

@@ -1,5 +1,6 @@
 import { Wallet } from 'lucide-react'
 import { officePage } from '@/backoffice/tabs/officePage'
+import { keepsSomeBook } from './ledger/keptByUser'
 
 export default [
   officePage({
@@ -9,6 +10,7 @@ export default [
     portals: ['branch', 'customer'],
     words: 'accounting ledger vat bank journals',
     right: 'manage_finance',
+    serves: keepsSomeBook,
     load: () => import('./FinancePage'),
   }),
   officePage({

@@ -1,4 +1,5 @@
 import { BarChart3 } from 'lucide-react'
+import { managesAt } from '@/backoffice/permissions/managesAt'
 import { officePage } from '@/backoffice/tabs/officePage'
 
 export default officePage({
@@ -8,5 +9,7 @@ export default officePage({
   portals: ['branch', 'customer'],
   words: 'sales turnover figures statistics',
   props: ({ branchId }) => ({ fixedBranchId: branchId }),
+  serves: ({ rights, tenantId = '', branchId = null }) =>
+    managesAt(rights, 'view_analytics', tenantId, branchId),
   load: () => import('./center/ReportsCenter'),
 })

@@ -2,7 +2,7 @@ import { House, Menu, Search } from 'lucide-react'
 import { Link } from 'react-router'
 import { cn } from '@/ui/cn'
 import { useSidebar } from '@/ui/Sidebar'
-import { useIsCurrent } from '../navigation/currentPage'
+import { useEntryOfPage } from '../navigation/currentPage'
 import { openModulePalette } from '../navigation/modulePaletteState'
 import { tabPath } from '../tabs/officePage'
 
@@ -16,12 +16,13 @@ const ITEM = cn(
 /** On a phone, the way around stands where the thumb of the holding hand reaches it. */
 export function ThumbBar() {
   const { toggle } = useSidebar()
-  const isHome = useIsCurrent()(OVERVIEW)
+  const isHome = useEntryOfPage()([{ path: OVERVIEW }]) !== undefined
   return (
     <nav
       aria-label="Shortcuts"
       data-thumb-bar
-      className="fixed inset-x-0 bottom-0 z-30 grid h-(--foot) grid-cols-3 border-t bg-card p-1 sm:hidden"
+      // The assistant stands at its right end.
+      className="fixed inset-x-0 bottom-0 z-30 grid h-(--foot) grid-cols-3 border-t bg-card p-1 pr-16 sm:hidden"
     >
       <button type="button" className={ITEM} onClick={toggle}>
         <Menu aria-hidden />

@@ -1,4 +1,5 @@
 import { Lock } from 'lucide-react'
+import { isAdministratorRole } from '@/backoffice/permissions/rightsWatch'
 import { officePage } from '@/backoffice/tabs/officePage'
 
 export default officePage({
@@ -7,5 +8,6 @@ export default officePage({
   icon: Lock,
   portals: ['branch', 'customer'],
   words: 'hide modules features',
+  serves: ({ rights }) => isAdministratorRole(rights.role),
   load: () => import('./ModuleVisibilityPage'),
 })

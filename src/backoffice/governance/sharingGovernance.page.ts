@@ -1,4 +1,5 @@
 import { Network } from 'lucide-react'
+import { isManagerRole } from '@/backoffice/permissions/useMayManage'
 import { officePage } from '@/backoffice/tabs/officePage'
 
 export default officePage({
@@ -7,5 +8,6 @@ export default officePage({
   icon: Network,
   portals: ['branch', 'customer'],
   words: 'share head office branches rules',
+  serves: ({ rights }) => isManagerRole(rights.role),
   load: () => import('./SharingGovernancePage'),
 })

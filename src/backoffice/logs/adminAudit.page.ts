@@ -1,4 +1,5 @@
 import { ShieldAlert } from 'lucide-react'
+import { isManagerRole } from '@/backoffice/permissions/useMayManage'
 import { officePage } from '@/backoffice/tabs/officePage'
 
 export default officePage({
@@ -8,5 +9,6 @@ export default officePage({
   about: 'Privileged actions: role changes, permissions, deletions, backups, ROBOT- data tools.',
   portals: ['branch', 'customer'],
   words: 'who changed history',
+  serves: ({ rights }) => isManagerRole(rights.role),
   load: () => import('./AdminAuditLog'),
 })

@@ -1,4 +1,5 @@
 import { ShieldAlert } from 'lucide-react'
+import { isManagerRole } from '@/backoffice/permissions/useMayManage'
 import { officePage } from '@/backoffice/tabs/officePage'
 
 export default officePage({
@@ -8,5 +9,6 @@ export default officePage({
   about: 'Track voids, discounts, cancellations, and suspicious activity',
   portals: ['branch', 'customer'],
   words: 'void refund discount fraud audit',
+  serves: ({ rights }) => isManagerRole(rights.role),
   load: () => import('./SecurityAuditLog'),
 })

@@ -8,7 +8,7 @@ import { cn } from '@/ui/cn'
 import { COMMAND_KEY } from '@/ui/commandKey'
 import { Sidebar, useSidebar } from '@/ui/Sidebar'
 import { SidebarLink, SidebarSection } from '@/ui/SidebarMenu'
-import { useIsCurrent } from './currentPage'
+import { useEntryOfPage } from './currentPage'
 import { openModulePalette } from './modulePaletteState'
 import { iconInMenu, resolvePortalKind } from './navigation'
 import { PinStar } from './PinStar'
@@ -34,8 +34,11 @@ export function AppSidebar() {
   const rights = usePermissions(rightsIn(entries), context.tenantId, context.branchId)
   const expiring = useExpiringIdentifiers()
   const pinned = usePinnedModules()
-  const isCurrent = useIsCurrent()
+  const currentIn = useEntryOfPage()
   const pins = pinned.pins.filter(({ path }) => canOpen(path))
+  const shown = sidebarEntries(entries, rights.mayHold, expiring)
+  const current = currentIn(shown.flatMap((entry) => entry.children ?? entry))
+  const currentPin = current ? undefined : currentIn(pins)
 
   return (
     <Sidebar
@@ -53,15 +56,15 @@ export function AppSidebar() {
               icon={iconInMenu(portal, pin.path) ?? Package}
               label={pin.title}
               to={pin.path}
-              current={isCurrent(pin.path)}
+              current={pin === currentPin}
               action={<PinStar title={pin.title} pressed onToggle={() => pinned.togglePin(pin)} />}
             />
           ))}
         </SidebarSection>
       )}
       <SidebarSection data-tour="demo-sidebar">
-        {sidebarEntries(entries, rights.mayHold, expiring).map((entry) => (
-          <SidebarEntry key={entry.title} entry={entry} isCurrent={isCurrent} pinned={pinned} />
+        {shown.map((entry) => (
+          <SidebarEntry key={entry.title} entry={entry} current={current} pinned={pinned} />
         ))}
       </SidebarSection>
     </Sidebar>

@@ -6,18 +6,18 @@ import type { usePinnedModules } from './usePinnedModules'
 
 interface SidebarEntryProps {
   entry: SidebarItem
-  isCurrent: (path: string) => boolean
+  /** The one whose page is open. */
+  current: SidebarItem | undefined
   pinned: ReturnType<typeof usePinnedModules>
 }
 
-export function SidebarEntry({ entry, isCurrent, pinned }: SidebarEntryProps) {
+export function SidebarEntry({ entry, current, pinned }: SidebarEntryProps) {
   const { title, icon, badge, badgeVariant, children } = entry
-  const current = isCurrent(entry.path) || (children ?? []).some(({ path }) => isCurrent(path))
   if (children) {
     return (
-      <Group entry={entry} current={current}>
+      <Group entry={entry} current={current !== undefined && children.includes(current)}>
         {children.map((item) => (
-          <SidebarEntry key={item.path} entry={item} isCurrent={isCurrent} pinned={pinned} />
+          <SidebarEntry key={item.path} entry={item} current={current} pinned={pinned} />
         ))}
       </Group>
     )
@@ -30,7 +30,7 @@ export function SidebarEntry({ entry, isCurrent, pinned }: SidebarEntryProps) {
       to={entry.path}
       badge={badge}
       badgeVariant={badgeVariant}
-      current={current}
+      current={entry === current}
       action={<PinStar title={title} pressed={pinned.isPinned(entry.path)} onToggle={togglePin} />}
     />
   )

@@ -1,6 +1,7 @@
 import { useLocation } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
+import type { PortalKind } from '../tabs/officePage'
 import { findTab, isCommandCentre } from '../tabs/officeTabs'
 import { resolvePortalKind } from './navigation'
 
@@ -10,24 +11,37 @@ export function tabOfPath(path: string): string | null {
   return at < 0 ? null : path.slice(at + 'tab='.length)
 }
 
-/** Tells of a menu's path whether it is the page that is open. */
-export function useIsCurrent(): (path: string) => boolean {
-  const { pathname, search } = useLocation()
-  const portal = resolvePortalKind(usePortalContext().context.type, useAuth().userRole)
+/**
+ * The entry of a menu whose page is open. It is one at most: a page may stand in a menu twice, and some entries lead to one part
+ * of a page.
+ */
+export function entryOf<Entry extends { path: string }>(
+  entries: readonly Entry[],
+  portal: PortalKind,
+  { pathname, search }: { pathname: string; search: string },
+): Entry | undefined {
+  if (pathname !== '/dashboard') return entries.find(({ path }) => path === pathname)
   const params = new URLSearchParams(search)
   const tab = params.get('tab') || 'overview'
-  return (path) => {
-    const wanted = tabOfPath(path)
-    if (wanted === null || pathname !== '/dashboard') return pathname === path
-    // Some entries lead to one part of a page.
-    const [key = '', ...parts] = wanted.split('&')
-    if (![...new URLSearchParams(parts.join('&'))].every(([name, value]) => params.get(name) === value)) {
-      return false
-    }
-    return (
-      key === tab ||
-      key === findTab(portal, tab)?.under ||
-      (isCommandCentre(portal, key) && isCommandCentre(portal, tab))
-    )
-  }
+  const isOpen = (key: string) =>
+    key === tab || (isCommandCentre(portal, key) && isCommandCentre(portal, tab))
+  const pages = entries.flatMap((entry) => {
+    const [key, ...parts] = tabOfPath(entry.path)?.split('&') ?? []
+    return key ? { entry, key, parts: [...new URLSearchParams(parts.join('&'))] } : []
+  })
+  const open = pages.filter(({ key }) => isOpen(key))
+  const found =
+    open.find(({ parts }) => parts.every(([name, value]) => params.get(name) === value)) ??
+    // Without a choice the page shows its first part.
+    open.find(({ parts }) => parts.every(([name]) => !params.has(name))) ??
+    pages.find(({ key }) => key === findTab(portal, tab)?.under)
+  return found?.entry
+}
+
+export function useEntryOfPage(): <Entry extends { path: string }>(
+  entries: readonly Entry[],
+) => Entry | undefined {
+  const address = useLocation()
+  const portal = resolvePortalKind(usePortalContext().context.type, useAuth().userRole)
+  return (entries) => entryOf(entries, portal, address)
 }

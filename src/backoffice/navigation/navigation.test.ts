@@ -1,7 +1,8 @@
 import { beforeEach, describe, expect, it } from 'vitest'
 import { companyOptionDefault } from '../options/companyOptions'
-import { hasOfficePage, OFFICE_TABS } from '../tabs/officeTabs'
-import { tabOfPath } from './currentPage'
+import type { Rights } from '../permissions/rightsWatch'
+import { hasOfficePage, OFFICE_TABS, pagesWithoutUse } from '../tabs/officeTabs'
+import { entryOf, tabOfPath } from './currentPage'
 import {
   getMenuForPortal,
   getNavigationEntries,
@@ -51,6 +52,29 @@ describe('the menu', () => {
   it('leads a franchisee from his store to what head office owes him, and nobody else', () => {
     expect(under(menu('branch', 'franchisee_admin'), 'App Operations')).toContain('Settlement')
     expect(titles(menu('branch', 'branch_manager'))).not.toContain('App Operations')
+  })
+
+  it('marks one entry as open, whichever lead to the page', () => {
+    const entries = menu('customer', 'customer_admin').flatMap((entry) => entry.children ?? entry)
+    const open = (search: string) => entryOf(entries, 'customer', { pathname: '/dashboard', search })?.title
+    expect(open('')).toBe('Command Center')
+    expect(open('?tab=hr&hr=leave-types')).toBe('Leave Types')
+    expect(open('?tab=hr')).toBe('Employees')
+    expect(entryOf(entries, 'customer', { pathname: '/kitchen', search: '' })?.title).toBe('Kitchen Display')
+  })
+
+  it('offers nobody a page that could only tell him that it is not for him', async () => {
+    const manager = {
+      role: 'branch_manager',
+      assignments: [{ customer_id: 'c', branch_id: 'b' }],
+      grants: [],
+    }
+    const left = (rights: Rights) => pagesWithoutUse({ rights, tenantId: 'c' })
+    expect(await left(manager)).toEqual(
+      expect.arrayContaining(['my-subscription', 'module-visibility', 'backups']),
+    )
+    const owner = { ...manager, role: 'customer_admin', assignments: [{ customer_id: 'c', branch_id: null }] }
+    expect(await left(owner)).toEqual(['empties'])
   })
 
   it('offers orders to suppliers in one place, with or without a group for buying', () => {

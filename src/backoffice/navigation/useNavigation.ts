@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { useCallback, useMemo } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
@@ -8,7 +9,7 @@ import { mayOpenPart } from '../permissions/managesAt'
 import { useOwnRights } from '../permissions/useOwnRights'
 import { useOpenAt } from '../place/usePlaceInAddress'
 import { tabPath } from '../tabs/officePage'
-import { hasOfficePage } from '../tabs/officeTabs'
+import { hasOfficePage, pagesWithoutUse } from '../tabs/officeTabs'
 import { moduleOfPath } from './moduleVisibility'
 import { getNavigationEntries, resolvePortalKind, visibleEntries } from './navigation'
 import { useModuleVisibility } from './useModuleVisibility'
@@ -71,6 +72,11 @@ export function useNavigation() {
   const { isEnabled } = useCompanyOptions()
   const canOpen = useCanOpen()
   const { data: rights } = useOwnRights()
+  const { data: useless } = useQuery({
+    queryKey: ['own-rights', 'pages-without-use', rights, tenantId, branchId],
+    queryFn: () => pagesWithoutUse({ rights: rights!, tenantId, branchId }),
+    enabled: Boolean(rights),
+  })
   const entries = useMemo(
     () =>
       visibleEntries(
@@ -78,9 +84,11 @@ export function useNavigation() {
         // Asked without a branch: a branch's own choice hides no page from the company's menu.
         (key) => isEnabled(key),
         (path, { part }) =>
-          canOpen(path) && (!part || !rights || mayOpenPart(rights, part, { tenantId, branchId })),
+          canOpen(path) &&
+          !useless?.includes(moduleOfPath(path) ?? '') &&
+          (!part || !rights || mayOpenPart(rights, part, { tenantId, branchId })),
       ),
-    [type, userRole, isEnabled, canOpen, rights, tenantId, branchId],
+    [type, userRole, isEnabled, canOpen, useless, rights, tenantId, branchId],
   )
   return { entries, canOpen }
 }

@@ -20,10 +20,11 @@ export default function SettingsHub() {
   const { tenantId } = usePortalContext().context
   const { userRole } = useAuth()
   const [params, change] = useAddress()
-  const sections = SECTIONS.filter(({ ofCompany }) => tenantId || !ofCompany)
+  const isAdministrator = isAdministratorRole(userRole)
+  const sections = SECTIONS.filter(({ ofCompany }) => !ofCompany || (tenantId && isAdministrator))
   const first = sections.find(({ sub }) => sub === FIRST_SECTION) ?? sections[0]
   const chosen = params.get('sub') || first?.sub
-  const open = sections.find(({ sub }) => sub === chosen)
+  const open = SECTIONS.find(({ sub, ofCompany }) => sub === chosen && (tenantId || !ofCompany))
 
   // On a phone the later ones lie beside the screen.
   const openTab = useRef<HTMLButtonElement>(null)
@@ -49,7 +50,7 @@ export default function SettingsHub() {
           ))}
         </TabsList>
       </Tabs>
-      {open?.ofCompany && !isAdministratorRole(userRole) ? (
+      {open?.ofCompany && !isAdministrator ? (
         <EmptyState
           icon={Lock}
           title="You don't have permission to view or change these settings. Please contact your administrator."

@@ -1,4 +1,5 @@
 import { Layers } from 'lucide-react'
+import { isAdministratorRole } from '@/backoffice/permissions/rightsWatch'
 import { officePage } from '@/backoffice/tabs/officePage'
 
 export default officePage({
@@ -7,5 +8,6 @@ export default officePage({
   icon: Layers,
   portals: ['branch', 'customer', 'admin'],
   words: 'settings company details logo vat number theme profile',
+  serves: ({ rights }) => isAdministratorRole(rights.role),
   load: () => import('./SettingsHub'),
 })

@@ -1,4 +1,5 @@
 import { CreditCard } from 'lucide-react'
+import { runsCompany } from '@/backoffice/permissions/rightsWatch'
 import { officePage } from '@/backoffice/tabs/officePage'
 
 export default officePage({
@@ -7,5 +8,6 @@ export default officePage({
   icon: CreditCard,
   portals: ['customer'],
   words: 'plan invoice pay licence',
+  serves: ({ rights, tenantId = '' }) => runsCompany(rights, tenantId),
   load: () => import('./MySubscriptionPage'),
 })

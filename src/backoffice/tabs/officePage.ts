@@ -2,6 +2,7 @@ import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { CompanyOptionKey } from '../options/companyOptionsRegistry'
 import type { PermissionKey } from '../permissions/permissionCatalogue'
+import type { Rights } from '../permissions/rightsWatch'
 
 /** A branch, a company's or franchisee's head office, or the platform's operator: each has a back office of its own. */
 export type PortalKind = 'branch' | 'customer' | 'admin'
@@ -35,6 +36,13 @@ export interface PagePart {
   companyWide?: true
 }
 
+/** Who looks at a menu, and where. */
+export interface Visitor {
+  rights: Rights
+  tenantId?: string
+  branchId?: string
+}
+
 interface PageRow {
   /** The page is at `/dashboard?tab=<key>`. */
   key: string
@@ -54,6 +62,8 @@ interface PageRow {
   menuOption?: CompanyOptionKey
   /** Who lacks it finds no entry in the menu, and a notice in place of the page. */
   right?: PermissionKey
+  /** Whether the page has more for somebody than a notice that it isn't for him. Else menus leave it out. */
+  serves?: (visitor: Visitor) => boolean | Promise<boolean>
   /** Without a branch there is nothing to show. */
   needsBranch?: true
   /** Franchisees have no such page. */

@@ -1,5 +1,5 @@
 import { hasPage } from '@/core/routes/routes'
-import type { FoundRecord, OfficeTab, PortalKind } from './officePage'
+import type { FoundRecord, OfficeTab, PortalKind, Visitor } from './officePage'
 
 /** Whatever file is called so has a row, or several. They stand in no list that two people would have to edit. */
 const PAGE_FILES = import.meta.glob<OfficeTab | OfficeTab[]>('../../**/*.page.ts', {
@@ -43,4 +43,13 @@ export function hasOfficePage(portal: PortalKind, path: string, isFranchisee = f
   if (!key || isCommandCentre(portal, key)) return true
   const tab = findTab(portal, key)
   return tab !== undefined && !(isFranchisee && tab.headOfficeOnly)
+}
+
+/** The keys of pages that could only tell somebody that they aren't for him. Where nobody answers, he may look for himself. */
+export async function pagesWithoutUse(visitor: Visitor): Promise<string[]> {
+  const keys = OFFICE_TABS.map(async ({ key, serves }) => {
+    const isOfUse = !serves || (await Promise.resolve(serves(visitor)).catch(() => true))
+    return isOfUse ? [] : [key]
+  })
+  return (await Promise.all(keys)).flat()
 }

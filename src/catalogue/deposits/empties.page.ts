@@ -8,5 +8,6 @@ export default officePage({
   portals: ['branch', 'customer'],
   menuOption: 'ops.empties_deposits',
   words: 'bottles crates returnable deposit',
+  serves: ({ branchId }) => branchId !== undefined,
   load: () => import('./EmptiesCounterPage'),
 })

@@ -1,4 +1,6 @@
 import { Suspense } from 'react'
+import { useMenuLock } from '@/catalogue/products/useMenuLock'
+import { usePortalContext } from '@/core/portal/PortalProvider'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { PageHeader } from '@/ui/PageHeader'
@@ -21,10 +23,14 @@ const TABS = [
 
 export default function MenusConsole() {
   const [params, change] = useAddress()
-  const open = TABS.find(({ key }) => key === params.get('view')) ?? TABS[0]!
+  const { controlLevel, isFranchisor, isLoading } = useMenuLock(usePortalContext().context.tenantId)
+  // While branches keep their menus themselves, only the last of them has anything to show.
+  const first = controlLevel === 'franchisor' && isFranchisor ? 'products' : 'publisher'
+  const open = TABS.find(({ key }) => key === (params.get('view') ?? first)) ?? TABS[0]!
 
   const go = (view: string) => change((now) => now.set('view', view), LEADS_AWAY)
 
+  if (isLoading) return <PageSkeleton />
   return (
     <>
       <PageHeader

@@ -1,4 +1,5 @@
 import { Scale } from 'lucide-react'
+import { managesAt } from '@/backoffice/permissions/managesAt'
 import { officePage } from '@/backoffice/tabs/officePage'
 
 export default officePage({
@@ -7,5 +8,7 @@ export default officePage({
   icon: Scale,
   portals: ['branch', 'customer'],
   words: 'reconcile difference ledger cash-up payments unposted',
+  serves: ({ rights, tenantId = '', branchId = null }) =>
+    managesAt(rights, 'manage_finance', tenantId, branchId),
   load: () => import('./BalanceAudit'),
 })

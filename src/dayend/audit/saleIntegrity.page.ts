@@ -1,4 +1,5 @@
 import { ListX } from 'lucide-react'
+import { managesAt } from '@/backoffice/permissions/managesAt'
 import { officePage } from '@/backoffice/tabs/officePage'
 
 export default officePage({
@@ -7,5 +8,7 @@ export default officePage({
   icon: ListX,
   portals: ['branch', 'customer'],
   words: 'sales without items lines orphans reattach',
+  serves: ({ rights, tenantId = '', branchId = null }) =>
+    managesAt(rights, 'manage_finance', tenantId, branchId),
   load: () => import('./SaleIntegrity'),
 })

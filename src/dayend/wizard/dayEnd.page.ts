@@ -1,4 +1,5 @@
 import { ClipboardCheck } from 'lucide-react'
+import { isManagerRole } from '@/backoffice/permissions/useMayManage'
 import { officePage } from '@/backoffice/tabs/officePage'
 
 export default officePage({
@@ -8,6 +9,7 @@ export default officePage({
   portals: ['branch'],
   needsBranch: true,
   words: 'close day z-read banking end of day',
+  serves: ({ rights }) => isManagerRole(rights.role),
   load: () => import('./DayEnd'),
   props: ({ query }) => ({ tradingDate: query.get('date') ?? undefined }),
 })

@@ -1,5 +1,6 @@
 import { Building2 } from 'lucide-react'
 import { officePage } from '@/backoffice/tabs/officePage'
+import { keepsSomeBook } from '@/finance/ledger/keptByUser'
 
 export default officePage({
   key: 'creditors',
@@ -8,6 +9,7 @@ export default officePage({
   portals: ['branch', 'customer'],
   words: 'accounts payable suppliers owing statement',
   right: 'manage_finance',
+  serves: keepsSomeBook,
   load: () => import('@/finance/FinanceModulePage'),
   props: ({ tab }) => ({ module: tab }),
 })

@@ -1,5 +1,6 @@
 import { CreditCard } from 'lucide-react'
 import { officePage } from '@/backoffice/tabs/officePage'
+import { keepsSomeBook } from '@/finance/ledger/keptByUser'
 
 export default officePage({
   key: 'debtors',
@@ -10,5 +11,6 @@ export default officePage({
   right: 'manage_finance',
   words: 'accounts receivable owed statement age analysis',
   props: ({ tab }) => ({ module: tab }),
+  serves: keepsSomeBook,
   load: () => import('@/finance/FinanceModulePage'),
 })

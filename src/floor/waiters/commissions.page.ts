@@ -1,4 +1,5 @@
 import { DollarSign } from 'lucide-react'
+import { isManagerRole } from '@/backoffice/permissions/useMayManage'
 import { officePage } from '@/backoffice/tabs/officePage'
 
 export default officePage({
@@ -8,5 +9,6 @@ export default officePage({
   about: 'Sales-based commission tracking and payout',
   portals: ['branch'],
   words: 'waiters pay tips staff',
+  serves: ({ rights }) => isManagerRole(rights.role),
   load: () => import('./WaiterCommissionsPage'),
 })

@@ -1,4 +1,5 @@
 import { Activity } from 'lucide-react'
+import { managesAt } from '@/backoffice/permissions/managesAt'
 import { officePage } from '@/backoffice/tabs/officePage'
 
 export default officePage({
@@ -8,5 +9,7 @@ export default officePage({
   about: 'Sales, tips, and fraud monitoring per waiter',
   portals: ['branch'],
   words: 'servers sales by waiter staff',
+  serves: ({ rights, tenantId = '', branchId = null }) =>
+    managesAt(rights, 'view_analytics', tenantId, branchId),
   load: () => import('./WaiterPerformancePage'),
 })

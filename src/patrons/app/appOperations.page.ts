@@ -14,6 +14,7 @@ import {
   Users,
   Wallet,
 } from 'lucide-react'
+import { mayAdminister } from '@/backoffice/permissions/rightsWatch'
 import { officePage } from '@/backoffice/tabs/officePage'
 
 /** One for all, so that the page stays open when the user goes from one section to the next. */
@@ -22,6 +23,16 @@ const load = () => import('./AppOperationsCentre')
 /** Franchisees work at their stores, and have these sections there. */
 const AT_STORES = ['overview', 'orders', 'settlement', 'branches']
 
+/** Any of them opens the centre; the sections for which it takes another are left out there. */
+const KEYS = [
+  'manage_patron_app_global',
+  'manage_patron_app_settings',
+  'manage_patron_app_wallets',
+  'manage_patron_app_orders',
+  'manage_patron_app_notifications',
+  'manage_patron_app_rollout',
+] as const
+
 const section = (name: string, title: string, icon: LucideIcon, words?: string) =>
   officePage({
     key: `app-ops-${name}`,
@@ -29,6 +40,7 @@ const section = (name: string, title: string, icon: LucideIcon, words?: string) 
     icon,
     portals: AT_STORES.includes(name) ? ['customer', 'branch'] : ['customer'],
     words,
+    serves: ({ rights, tenantId }) => KEYS.some((key) => mayAdminister(rights, key, { tenantId })),
     load,
     props: () => ({ section: name }),
   })

@@ -1,4 +1,5 @@
 import { Shield } from 'lucide-react'
+import { isAdministratorRole } from '@/backoffice/permissions/rightsWatch'
 import { officePage } from '@/backoffice/tabs/officePage'
 
 export default officePage({
@@ -8,5 +9,6 @@ export default officePage({
   about: 'One-click full backup creates snapshots at every level — restore exactly what you need',
   portals: ['branch', 'customer', 'admin'],
   words: 'export recover',
+  serves: ({ rights }) => isAdministratorRole(rights.role),
   load: () => import('./BackupRestoreManager'),
 })

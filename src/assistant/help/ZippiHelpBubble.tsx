@@ -12,6 +12,16 @@ import { NO_DRAFT } from './QuestionForm'
 import { portalOf } from './sessions'
 import { useConversation } from './useConversation'
 
+/** It lies over no word and no amount: on a phone it stands among the shortcuts, else in the margin of the page. */
+const BESIDE_PAGE = cn(
+  'focus-ring pressable fixed z-30 grid place-items-center rounded-full bg-foreground text-background shadow-popup print:hidden',
+  'max-sm:right-3 max-sm:bottom-1.5 max-sm:size-11',
+  'sm:right-0 sm:bottom-3 sm:size-7 lg:right-1 lg:size-8 sm:[&_svg]:size-4',
+  'sm:in-[body:has([data-foot-bar])]:bottom-18',
+  // A finger needs more than the margin.
+  'pointer-coarse:after:absolute pointer-coarse:after:-inset-1.5',
+)
+
 /** The help that floats over every page of the back office. */
 export default function ZippiHelpBubble() {
   const { user } = useAuth()
@@ -39,12 +49,7 @@ function Assistant({ userId }: { userId: string }) {
         data-in-corner="beside"
         title="Ask Zippi"
         aria-label="Ask Zippi"
-        className={cn(
-          CORNER,
-          'focus-ring pressable grid size-11 place-items-center rounded-full bg-foreground text-background shadow-popup',
-          // Beside the page, where no totals stand. A finger needs more than that margin.
-          'lg:pointer-fine:right-1 lg:pointer-fine:size-8 lg:pointer-fine:[&_svg]:size-4',
-        )}
+        className={BESIDE_PAGE}
         onClick={() => setSize('open')}
       >
         <Bot aria-hidden className="size-5" />

@@ -103,8 +103,8 @@ type Settings<Row> = Named & {
   empty?: ComponentProps<typeof EmptyState>
   /** Shows the label as the name of the card, where nothing above it says what the list holds. */
   named?: boolean
-  /** One line under that name. */
-  note?: string
+  /** One line on what it holds, under that name. */
+  note?: ReactNode
   /** Controls beside the filters. */
   toolbar?: ReactNode
   /**

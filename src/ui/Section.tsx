@@ -13,7 +13,8 @@ type SectionProps = {
 
 function Heading({ title, note }: Pick<SectionProps, 'title' | 'note'>) {
   return (
-    <div className="min-w-0">
+    // On a phone a sentence keeps the width of one: what stands beside it moves below.
+    <div className={cn('min-w-0', note && 'max-sm:min-w-48 max-sm:flex-1')}>
       <h2 className="font-semibold">{title}</h2>
       {note && <p className="text-pretty text-muted-foreground text-xs">{note}</p>}
     </div>
@@ -24,7 +25,7 @@ function Heading({ title, note }: Pick<SectionProps, 'title' | 'note'>) {
 export function Section({ title, note, action, className, children }: SectionProps) {
   return (
     <section className={cn('min-w-0', useCard(), className)}>
-      <div className="mb-2 flex min-h-6 items-center justify-between gap-4">
+      <div className="mb-2 flex min-h-6 items-center justify-between gap-x-4 gap-y-2 max-sm:flex-wrap">
         <Heading title={title} note={note} />
         {action}
       </div>

@@ -49,7 +49,18 @@ const IN_ORDER = [
     'ready',
     'reconciled',
   ],
-  ...['resolved', 'settled', 'submitted', 'success', 'successful', 'synced', 'tied', 'valid', 'verified'],
+  ...[
+    'resolved',
+    'sent',
+    'settled',
+    'submitted',
+    'success',
+    'successful',
+    'synced',
+    'tied',
+    'valid',
+    'verified',
+  ],
   'within sla',
 ]
 const UNDER_WAY = [
@@ -63,7 +74,7 @@ const UNDER_WAY = [
     'ordered',
     'partially received',
   ],
-  ...['partially picked', 'picking', 'preparing', 'processing', 'running', 'scheduled', 'sending', 'sent'],
+  ...['partially picked', 'picking', 'preparing', 'processing', 'running', 'scheduled', 'sending'],
 ]
 
 const MEANINGS = new Map<string, Tone>([

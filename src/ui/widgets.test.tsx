@@ -64,14 +64,14 @@ it('gives one meaning one tone, however a page writes the word', () => {
       {['Active', 'in_transit', 'In transit', 'Active, hidden', 'Draft'].map((word) => (
         <State key={word}>{word}</State>
       ))}
-      <State needs="soon">Sent</State>
+      <State needs="soon">Late</State>
     </>,
   )
   const tone = (word: string) =>
     /text-(success|info|warning)/.exec(screen.getByText(word).parentElement!.className)?.[1]
   expect([tone('Active'), tone('Active, hidden')]).toEqual(['success', 'success'])
   expect([tone('in_transit'), tone('In transit')]).toEqual(['info', 'info'])
-  expect([tone('Draft'), tone('Sent')]).toEqual([undefined, 'warning'])
+  expect([tone('Draft'), tone('Late')]).toEqual([undefined, 'warning'])
 })
 
 it('shows a badge of 0, and starts a section afresh when it is opened again', async () => {

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
+import { CARD } from '@/ui/ground'
 import { Input } from '@/ui/Input'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
@@ -84,7 +85,7 @@ function LoadedAcademy({ academy }: { academy: Parameters<typeof visibleAt>[1] }
   return (
     <div className="grid gap-4">
       <PageHeader title="Learning Academy" subtitle={`${overall.total} ${WHAT}`} />
-      <div className="grid gap-2">
+      <div className={`grid gap-2 p-3 ${CARD}`}>
         <p className="flex justify-between gap-4">
           <span className="font-semibold">Your Progress</span>
           <span className="text-muted-foreground tabular-nums">

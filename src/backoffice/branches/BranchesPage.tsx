@@ -28,7 +28,7 @@ const terminalsOf = ({ terminals }: Branch) => terminals[0]?.count ?? 0
 
 const COLUMNS: DataColumn<Branch>[] = [
   { key: 'name', header: 'Branch Name', searchable: true },
-  { key: 'code', header: 'Code', width: 100, searchable: true, hideOnPhone: true },
+  { key: 'code', header: 'Code', width: 76, searchable: true, hideOnPhone: true },
   {
     key: 'contact',
     header: 'Contact',
@@ -39,7 +39,7 @@ const COLUMNS: DataColumn<Branch>[] = [
   {
     key: 'terminals',
     header: 'Terminals',
-    width: 120,
+    width: 96,
     numeric: true,
     value: terminalsOf,
     hideOnPhone: true,
@@ -47,7 +47,7 @@ const COLUMNS: DataColumn<Branch>[] = [
   {
     key: 'is_active',
     header: 'Status',
-    width: 130,
+    width: 112,
     value: (branch) => statusOf(branch),
     cell: (branch) => <State needs={branch.deleting_since ? 'soon' : undefined}>{statusOf(branch)}</State>,
   },

@@ -5,8 +5,10 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { StepStrip } from '@/dayend/wizard/StepStrip'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
 import { Facts } from '@/ui/Facts'
 import { Field } from '@/ui/Field'
+import { useCard } from '@/ui/ground'
 import { Input } from '@/ui/Input'
 import { NumberField } from '@/ui/NumberField'
 import { PageHeader } from '@/ui/PageHeader'
@@ -72,6 +74,7 @@ export default function StoreWizard({ onComplete, onCancel }: StoreWizardProps) 
     letGo()
     onComplete()
   }
+  const card = useCard()
   const isNamed = setup.name.trim() !== '' && setup.code.trim() !== ''
   const isLast = step === STEPS.length - 1
   const { Content } = STEPS[step]!
@@ -99,7 +102,7 @@ export default function StoreWizard({ onComplete, onCancel }: StoreWizardProps) 
       />
       <form
         noValidate
-        className="grid gap-4 pt-5"
+        className={cn('mt-4 grid gap-4', card)}
         onSubmit={(event) => {
           event.preventDefault()
           if (isNamed && !opening.isPending) goOn()

@@ -20,7 +20,7 @@ const COLUMNS: DataColumn<Event>[] = [
     header: 'Action',
     searchable: true,
     sortable: false,
-    width: 200,
+    width: 156,
     cell: ({ action_words, risk_level }) => (
       <span className="flex min-w-0 items-center gap-2">
         <RiskIcon level={risk_level} />
@@ -32,7 +32,7 @@ const COLUMNS: DataColumn<Event>[] = [
     key: 'entity_type',
     header: 'Entity',
     sortable: false,
-    width: 90,
+    width: 76,
     hideOnPhone: 'entirely',
     cell: ({ entity_type }) => titled(entity_type),
   },
@@ -48,7 +48,7 @@ const COLUMNS: DataColumn<Event>[] = [
     key: 'amount',
     header: 'Amount',
     numeric: true,
-    width: 110,
+    width: 100,
     cell: (event) => amountText(event),
   },
   {
@@ -67,14 +67,14 @@ const COLUMNS: DataColumn<Event>[] = [
     key: 'risk_level',
     header: 'Risk',
     sortable: false,
-    width: 90,
+    width: 84,
     hideOnPhone: 'entirely',
     cell: ({ risk_level }) => <RiskBadge level={risk_level} />,
   },
   {
     key: 'created_at',
     header: 'Time',
-    width: 172,
+    width: 148,
     hideOnPhone: true,
     cell: ({ created_at }) => dateTime(created_at),
   },
@@ -84,7 +84,7 @@ const BRANCH: DataColumn<Event> = {
   key: 'branch',
   header: 'Branch',
   value: ({ branches }) => branches?.name ?? '—',
-  width: 130,
+  width: 196,
   hideOnPhone: true,
 }
 

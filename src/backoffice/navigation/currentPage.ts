@@ -20,8 +20,18 @@ export function entryOf<Entry extends { path: string }>(
   portal: PortalKind,
   { pathname, search }: { pathname: string; search: string },
 ): Entry | undefined {
-  if (pathname !== '/dashboard') return entries.find(({ path }) => path === pathname)
   const params = new URLSearchParams(search)
+  if (pathname !== '/dashboard') {
+    const leadsHere = ({ path }: Entry) => {
+      const [page, query] = path.split('?')
+      return (
+        page === pathname &&
+        [...new URLSearchParams(query)].every(([name, value]) => params.get(name) === value)
+      )
+    }
+    // The one that names a part of the page says more.
+    return entries.filter(leadsHere).sort((one, other) => other.path.length - one.path.length)[0]
+  }
   const tab = params.get('tab') || 'overview'
   const isOpen = (key: string) =>
     key === tab || (isCommandCentre(portal, key) && isCommandCentre(portal, tab))

@@ -104,14 +104,14 @@ export function UserList({ embedded }: { embedded?: boolean }) {
   const actions = mayHire && (
     <>
       {tenantId && branchId && (
-        <Button variant="outline" onClick={() => setAdding('cashier')}>
+        <Button size={embedded ? 'sm' : undefined} variant="outline" onClick={() => setAdding('cashier')}>
           <Zap />
           <span className="max-sm:sr-only">
             Quick Cashier<span className="max-lg:sr-only"> (no email)</span>
           </span>
         </Button>
       )}
-      <Button onClick={() => setAdding(tenantId ? 'staff' : 'user')}>
+      <Button size={embedded ? 'sm' : undefined} onClick={() => setAdding(tenantId ? 'staff' : 'user')}>
         <UserPlus />
         <span className="max-sm:sr-only">{tenantId ? 'Invite Staff' : 'Invite User'}</span>
       </Button>
@@ -130,14 +130,11 @@ export function UserList({ embedded }: { embedded?: boolean }) {
         rowMenu={menuOf}
         empty={{ title: 'No users found' }}
         toolbar={
-          <>
-            {mayHire && (
-              <NotifyMissingPhone
-                members={tenantId ? (rows?.filter(({ isOurs }) => isOurs) ?? []) : 'everybody'}
-              />
-            )}
-            {embedded && actions}
-          </>
+          mayHire && (
+            <NotifyMissingPhone
+              members={tenantId ? (rows?.filter(({ isOurs }) => isOurs) ?? []) : 'everybody'}
+            />
+          )
         }
         actions={actions}
       />

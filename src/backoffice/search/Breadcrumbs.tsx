@@ -1,8 +1,10 @@
 import { ChevronRight, Globe } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { useNavigate, useSearchParams } from 'react-router'
+import { useLocation, useNavigate, useSearchParams } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { cn } from '@/ui/cn'
+import { useEntryOfPage } from '../navigation/currentPage'
+import { getMenuForPortal } from '../navigation/navigation'
 import { useScopeSwitch } from '../navigation/useNavigation'
 import { tabPath } from '../tabs/officePage'
 import { findTab } from '../tabs/officeTabs'
@@ -78,13 +80,17 @@ export function ScopeBreadcrumbs() {
   return <Crumbs label="Scope" crumbs={crumbs} />
 }
 
+const PAGES_OF_MENU = getMenuForPortal('branch').flatMap(({ items }) => items)
+
 /** In a branch: the page that is open, and the way to its first. */
 export function BranchBreadcrumbs() {
   const navigate = useNavigate()
   const tab = useSearchParams()[0].get('tab') || 'overview'
+  const { pathname } = useLocation()
+  const elsewhere = useEntryOfPage()(pathname === '/dashboard' ? [] : PAGES_OF_MENU)
   const { context, isGlobalAdmin } = usePortalContext()
   if (context.type !== 'branch') return null
-  const isHome = tab === 'overview'
+  const isHome = pathname === '/dashboard' && tab === 'overview'
   const crumbs: Crumb[] = [
     {
       key: 'overview',
@@ -93,7 +99,8 @@ export function BranchBreadcrumbs() {
       onClick: isHome ? undefined : () => void navigate(tabPath('overview')),
     },
   ]
-  if (!isHome) crumbs.push({ key: tab, label: findTab('branch', tab)?.title ?? tab, isHere: true })
+  const label = elsewhere?.title ?? findTab('branch', tab)?.title ?? tab
+  if (!isHome) crumbs.push({ key: label, label, isHere: true })
   return (
     <Crumbs
       label="Page"

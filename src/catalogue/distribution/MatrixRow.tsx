@@ -49,7 +49,7 @@ export function MatrixRow({
           {product.sku} · {ticked}/{stores.length}
         </span>
       </th>
-      <td className="flex items-center px-2" style={{ width: widths.all }}>
+      <td hidden={!widths.all} className="flex items-center px-2" style={{ width: widths.all }}>
         {[true, false].map((wanted) => {
           const what = wanted ? 'Enable all' : 'Disable all'
           return (

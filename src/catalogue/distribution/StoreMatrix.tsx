@@ -9,10 +9,9 @@ import { MatrixRow } from './MatrixRow'
 import { type DistributedProduct, isTicked, type Store, type Ticks } from './stockDistribution'
 
 const ROW_HEIGHT = 48
-const STORE_WIDTH = 112
-const ALL_WIDTH = 104
-const NAME_WIDTH = 256
-const NAME_WIDTH_ON_PHONES = 144
+/** A phone has room for two stores, without the buttons that tick all of them. */
+const WIDTHS = { name: 256, all: 104, store: 112 }
+const WIDTHS_ON_PHONES = { name: 158, all: 0, store: 112 }
 
 export type OnTick = (
   products: readonly DistributedProduct[],
@@ -31,7 +30,7 @@ interface StoreMatrixProps {
 /** Products down, branches across. Of 600,000 ticks only those in view are drawn. */
 export function StoreMatrix({ stores, products, ticks, onTick, disabled }: StoreMatrixProps) {
   const scroller = useRef<HTMLDivElement>(null)
-  const nameWidth = useMediaQuery(PHONE) ? NAME_WIDTH_ON_PHONES : NAME_WIDTH
+  const { name, all, store } = useMediaQuery(PHONE) ? WIDTHS_ON_PHONES : WIDTHS
   const rows = useVirtualizer({
     count: products.length,
     getScrollElement: () => scroller.current,
@@ -41,7 +40,7 @@ export function StoreMatrix({ stores, products, ticks, onTick, disabled }: Store
   const columns = useVirtualizer({
     count: stores.length,
     getScrollElement: () => scroller.current,
-    estimateSize: () => STORE_WIDTH,
+    estimateSize: () => store,
     horizontal: true,
     overscan: 2,
   })
@@ -53,7 +52,7 @@ export function StoreMatrix({ stores, products, ticks, onTick, disabled }: Store
   )
   const drawn = columns.getVirtualItems()
   const shown = drawn.map(({ index }) => stores[index]!)
-  const widths = { name: nameWidth, all: ALL_WIDTH, before: drawn[0]?.start ?? 0, store: STORE_WIDTH }
+  const widths = { name, all, before: drawn[0]?.start ?? 0, store }
 
   if (products.length === 0) return <EmptyState title="No items match your filters" />
   return (
@@ -64,18 +63,23 @@ export function StoreMatrix({ stores, products, ticks, onTick, disabled }: Store
       <table
         className="block"
         aria-rowcount={products.length + 1}
-        style={{ width: nameWidth + ALL_WIDTH + columns.getTotalSize() }}
+        style={{ width: name + all + columns.getTotalSize() }}
       >
         <thead className="sticky top-0 z-20 block bg-card">
           <tr className="flex h-16 border-b text-left text-muted-foreground text-xs">
             <th
               scope="col"
               className="sticky left-0 z-10 content-end bg-card px-3 pb-2 font-medium"
-              style={{ width: nameWidth }}
+              style={{ width: name }}
             >
               Item
             </th>
-            <th scope="col" className="content-end px-3 pb-2 font-medium" style={{ width: ALL_WIDTH }}>
+            <th
+              scope="col"
+              hidden={!all}
+              className="content-end px-3 pb-2 font-medium"
+              style={{ width: all }}
+            >
               <span className="flex items-center gap-2">
                 <Checkbox
                   aria-label="Select all items for all branches"
@@ -92,7 +96,7 @@ export function StoreMatrix({ stores, products, ticks, onTick, disabled }: Store
                 key={store.id}
                 scope="col"
                 className="flex flex-col justify-end px-3 pb-1 font-medium"
-                style={{ width: STORE_WIDTH }}
+                style={{ width: widths.store }}
               >
                 <span title={store.name} className="line-clamp-2 text-foreground">
                   {store.name}

@@ -11,6 +11,7 @@ import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { FormDialog } from '@/ui/record/FormDialog'
+import { State } from '@/ui/State'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { AvailabilityTemplateForm } from './AvailabilityTemplateForm'
 import { type AvailabilityTemplate, slotsText, templatesQuery } from './availability'
@@ -80,7 +81,9 @@ function Templates({ templates }: { templates: readonly AvailabilityTemplate[] }
               <Days of={template} />
             </TableCell>
             <TableCell className="max-sm:hidden">{slotsText(template.time_slots)}</TableCell>
-            <TableCell className="w-px pr-0">{template.is_active ? 'Active' : 'Inactive'}</TableCell>
+            <TableCell className="w-px pr-0">
+              <State>{template.is_active ? 'Active' : 'Inactive'}</State>
+            </TableCell>
           </TableRow>
         ))}
       </TableBody>

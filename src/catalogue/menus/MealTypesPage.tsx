@@ -7,6 +7,7 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { deleteRow, saveRow } from '@/core/writes'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { ACTIVE_COLUMN } from '@/ui/dataTable/activeColumn'
 import { FormField, FormSwitch } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { PageHeader } from '@/ui/PageHeader'
@@ -33,13 +34,7 @@ const COLUMNS: DataColumn<MealType>[] = [
     width: 130,
     value: ({ reverse_ratio }) => yesOrNo(reverse_ratio),
   },
-  {
-    key: 'is_active',
-    header: 'Status',
-    hideOnPhone: 'entirely',
-    width: 130,
-    value: ({ is_active }) => (is_active ? 'Active' : 'Inactive'),
-  },
+  ACTIVE_COLUMN,
 ]
 
 const REFRESHED = ['meal_types']

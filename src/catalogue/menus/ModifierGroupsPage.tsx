@@ -52,6 +52,7 @@ function ModifierGroupsOf({ tenantId }: { tenantId: string }) {
     <>
       <PageHeader
         title="Modifier Groups (Prep Messages)"
+        subtitle="Order matters — POS shows modifier groups in the order below. Use the arrows to rearrange."
         actions={
           <Button disabled={!canEdit} onClick={openNew}>
             <Plus /> New Group
@@ -67,11 +68,6 @@ function ModifierGroupsOf({ tenantId }: { tenantId: string }) {
           description="Create one to manage prep messages centrally."
           action={canEdit ? { label: 'New Group', onClick: openNew } : undefined}
         />
-      )}
-      {groups && groups.length > 0 && (
-        <p className="text-muted-foreground">
-          Order matters — POS shows modifier groups in the order below. Use the arrows to rearrange.
-        </p>
       )}
       {groups && groups.length > 0 && (
         <ul aria-label="Modifier groups" className={`divide-y divide-hairline ${WIDE_CARD} px-3`}>

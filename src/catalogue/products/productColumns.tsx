@@ -61,7 +61,7 @@ export const productColumns = (isBranch: boolean): readonly DataColumn<ProductLi
   {
     key: 'variant_count',
     header: 'Variants',
-    width: 90,
+    width: 78,
     numeric: true,
     hideOnPhone: 'entirely',
     cell: ({ variant_count: variants }) => (variants ? count(variants) : '—'),
@@ -69,7 +69,7 @@ export const productColumns = (isBranch: boolean): readonly DataColumn<ProductLi
   {
     key: 'modifier_count',
     header: 'Modifiers',
-    width: 100,
+    width: 86,
     numeric: true,
     hideOnPhone: 'entirely',
     cell: ({ modifier_count: modifiers }) => (modifiers ? count(modifiers) : '—'),

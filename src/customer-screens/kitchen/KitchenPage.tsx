@@ -1,4 +1,5 @@
-import { ChevronLeft } from 'lucide-react'
+import { ChevronLeft, UtensilsCrossed } from 'lucide-react'
+import { lazy, Suspense } from 'react'
 import { Link, Navigate } from 'react-router'
 import { usePermissions } from '@/backoffice/permissions/usePermissions'
 import { useRightsWatch } from '@/backoffice/permissions/useRightsWatch'
@@ -8,14 +9,20 @@ import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { useAuth } from '@/core/session/AuthProvider'
 import { Button } from '@/ui/Button'
 import { EmptyState } from '@/ui/EmptyState'
+import { PageHeader } from '@/ui/PageHeader'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { useAddress } from '@/ui/useAddress'
 import { KitchenBoard } from './KitchenBoard'
 import { KitchenStationsManager } from './KitchenStationsManager'
 
+/** The board needs nothing of the office. */
+const BackOfficeLayout = lazy(async () => ({
+  default: (await import('@/backoffice/frame/BackOfficeLayout')).BackOfficeLayout,
+}))
+
 const RIGHTS = ['kds_bump_item', 'kds_cancel_item', 'manage_kitchen_stations']
 
-/** The kitchen's board and its stations, for staff who are signed in. It has the whole screen to itself. */
+/** The kitchen's board and its stations, for staff who are signed in. The board has the whole screen to itself. */
 export default function KitchenPage() {
   const { user, loading } = useAuth()
   const { context, isOwnContext } = usePortalContext()
@@ -66,33 +73,34 @@ function KitchenOf({ branchId, tenantId }: { branchId: string; tenantId: string 
       else now.delete('tab')
     })
   const tabs = (
-    <div className="mr-2 flex items-center gap-2">
-      <WayBack />
-      <Tabs value={tab} onValueChange={open}>
-        <TabsList>
-          <TabsTrigger value="display" disabled={!mayView}>
-            Kitchen Display
-          </TabsTrigger>
-          <TabsTrigger value="stations" disabled={!mayManage}>
-            Manage Stations
-          </TabsTrigger>
-        </TabsList>
-      </Tabs>
-    </div>
+    <Tabs value={tab} onValueChange={open}>
+      <TabsList>
+        <TabsTrigger value="display" disabled={!mayView}>
+          Kitchen Display
+        </TabsTrigger>
+        <TabsTrigger value="stations" disabled={!mayManage}>
+          Manage Stations
+        </TabsTrigger>
+      </TabsList>
+    </Tabs>
   )
   return tab === 'display' ? (
     <div className="flex h-dvh flex-col">
       <KitchenBoard branchId={branchId} canBump={canBump} canCancel={canCancel}>
-        {tabs}
+        <div className="mr-2 flex items-center gap-2">
+          <WayBack />
+          {tabs}
+        </div>
       </KitchenBoard>
     </div>
   ) : (
-    <div className="min-h-dvh bg-card px-4 pt-1 pb-12">
-      {tabs}
-      <main className="mx-auto mt-6 max-w-[90rem]">
+    <Suspense fallback={<PageSkeleton />}>
+      <BackOfficeLayout title="Store">
+        <PageHeader title="Manage Stations" icon={<UtensilsCrossed />} />
+        {tabs}
         <KitchenStationsManager branchId={branchId} tenantId={tenantId} />
-      </main>
-    </div>
+      </BackOfficeLayout>
+    </Suspense>
   )
 }
 

@@ -118,13 +118,13 @@ export function KitchenStationsManager({ branchId, tenantId }: KitchenStationsMa
   }
 
   return (
-    <div className="grid gap-8">
+    <div className="grid gap-4">
       <SetupGuide />
       {tenantId && <KdsBulkLinkPanel branchId={branchId} tenantId={tenantId} />}
       <Section
         title="KDS Stations"
         action={
-          <Button onClick={openNew}>
+          <Button size="sm" onClick={openNew}>
             <Plus /> Add Station
           </Button>
         }

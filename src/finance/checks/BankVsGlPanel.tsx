@@ -43,12 +43,14 @@ export function BankVsGlPanel({ bookId }: Pick<BookProps, 'bookId'>) {
   return (
     <div className="grid grid-cols-1 gap-4">
       <PeriodBar period={period} isLoading={isFetching} onRefresh={refetch} />
-      <p className="max-w-prose text-muted-foreground">
-        Lines that have no match on the other side. Match them in {banking}.
-        {data && data.lines.length > 0 && <> Total variance: {money(varianceOf(data.lines))}</>}
-      </p>
       <DataTable
         label="Bank vs GL"
+        note={
+          <>
+            Lines that have no match on the other side. Match them in {banking}.
+            {data && data.lines.length > 0 && <> Total variance: {money(varianceOf(data.lines))}</>}
+          </>
+        }
         name="bank"
         rows={data?.lines}
         error={error}

@@ -62,23 +62,16 @@ const columnsOf = (bookId: string): DataColumn<ClearingAccount>[] => [
 export function ClearingAgingPanel({ bookId }: Pick<BookProps, 'bookId'>) {
   const { data, error, refetch, isFetching } = useQuery(clearingAgesOf(bookId))
   return (
-    <div className="grid grid-cols-1 gap-4">
-      <div className="flex flex-wrap items-center justify-between gap-2">
-        <p className="max-w-prose text-muted-foreground">
-          Money sitting in clearing accounts hasn't been settled to bank yet. Balances older than 3 days
-          usually indicate a missing merchant-settlement entry.
-        </p>
-        <Refresh isLoading={isFetching} onRefresh={refetch} />
-      </div>
-      <DataTable
-        label="Clearing Aging"
-        name="clearing"
-        rows={data}
-        error={error}
-        onRetry={refetch}
-        columns={useMemo(() => columnsOf(bookId), [bookId])}
-        empty={{ title: 'All clearing accounts are settled.' }}
-      />
-    </div>
+    <DataTable
+      label="Clearing Aging"
+      note="Money sitting in clearing accounts hasn't been settled to bank yet. Balances older than 3 days usually indicate a missing merchant-settlement entry."
+      actions={<Refresh isLoading={isFetching} onRefresh={refetch} />}
+      name="clearing"
+      rows={data}
+      error={error}
+      onRetry={refetch}
+      columns={useMemo(() => columnsOf(bookId), [bookId])}
+      empty={{ title: 'All clearing accounts are settled.' }}
+    />
   )
 }

@@ -66,9 +66,9 @@ export function ForensicAuditPanel({ bookId, tenantId }: BookProps) {
           {failureText(error, 'Unable to run audit')}
         </Alert>
       ) : data === undefined ? (
-        <p role="status">
+        <Alert>
           Running full audit — this reads every completed sale, payment, cash-up, and journal entry…
-        </p>
+        </Alert>
       ) : data.branches === 0 ? (
         <EmptyState
           title="No store sells into this book"

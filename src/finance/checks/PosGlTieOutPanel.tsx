@@ -111,13 +111,10 @@ export function PosGlTieOutPanel({ bookId }: Pick<BookProps, 'bookId'>) {
           </Button>
         )}
       </PeriodBar>
-      <p className="max-w-prose text-muted-foreground">
-        Compares POS sales (completed) against revenue posted to the General Ledger from them, both without
-        VAT and by the day of the sale. Any variance indicates a journal that is missing or out of date.
-      </p>
       <DataTable
         label="Daily Tie-Out"
         named
+        note="Compares POS sales (completed) against revenue posted to the General Ledger from them, both without VAT and by the day of the sale. Any variance indicates a journal that is missing or out of date."
         name="tie-out"
         rows={data?.days}
         error={error}

@@ -4,7 +4,7 @@ import { useMemo, useState } from 'react'
 import { count, day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Facts } from '@/ui/Facts'
+import { FactRow } from '@/ui/Facts'
 import { PageHeader } from '@/ui/PageHeader'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
@@ -220,6 +220,7 @@ function CreditorDetails({ id, balances, book, onClose }: CreditorDetailsProps) 
   return (
     <div className="grid grid-cols-1 gap-4">
       <PageHeader
+        embedded
         title={creditor?.name ?? ''}
         actions={
           <Button variant="outline" onClick={onClose}>
@@ -227,14 +228,14 @@ function CreditorDetails({ id, balances, book, onClose }: CreditorDetailsProps) 
           </Button>
         }
       />
-      <Facts
+      <FactRow
         facts={[
           { label: 'Outstanding Balance', value: money(owed) },
           { label: 'Total Purchases', value: money(trade?.purchases) },
           { label: 'Contact', value: creditor?.contact_info || '—' },
           { label: 'VAT Number', value: creditor?.vat_number || '—' },
           { label: 'Since', value: day(creditor?.created_at) },
-          { label: 'Status', value: creditor?.is_active === false ? 'Inactive' : 'Active' },
+          { label: 'Status', value: <State>{creditor?.is_active === false ? 'Inactive' : 'Active'}</State> },
         ]}
       />
       <TabbedSections

@@ -41,6 +41,7 @@ const COLUMNS: DataColumn<PurchaseInvoice>[] = [
   {
     key: 'invoice_number',
     header: 'Invoice #',
+    width: 124,
     searchable: true,
     sortable: false,
     cell: ({ invoice_number }) => invoice_number || '—',
@@ -56,7 +57,7 @@ const COLUMNS: DataColumn<PurchaseInvoice>[] = [
   {
     key: 'invoice_date',
     header: 'Date',
-    width: 120,
+    width: 114,
     hideOnPhone: true,
     cell: ({ invoice_date }) => day(invoice_date),
   },
@@ -70,7 +71,7 @@ const COLUMNS: DataColumn<PurchaseInvoice>[] = [
     ([key, header]): DataColumn<PurchaseInvoice> => ({
       key,
       header,
-      width: 120,
+      width: 116,
       numeric: true,
       sortable: false,
       hideOnPhone: 'entirely',
@@ -80,7 +81,7 @@ const COLUMNS: DataColumn<PurchaseInvoice>[] = [
   {
     key: 'balance',
     header: 'Balance',
-    width: 120,
+    width: 116,
     numeric: true,
     sortable: false,
     value: balanceOf,
@@ -89,7 +90,7 @@ const COLUMNS: DataColumn<PurchaseInvoice>[] = [
   {
     key: 'age',
     header: 'Age',
-    width: 80,
+    width: 60,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',

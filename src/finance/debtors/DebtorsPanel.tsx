@@ -36,6 +36,7 @@ export function DebtorsPanel({
           label="Total Outstanding"
           value={money(totals?.outstanding)}
           sub="View all outstanding invoices"
+          tooltip="What clients owe. Account 1300 also holds what members owe on their patron accounts."
           icon={Wallet}
           onClick={() => showInvoices({})}
         />
@@ -56,9 +57,6 @@ export function DebtorsPanel({
           onClick={() => setTab('customers')}
         />
       </StatRow>
-      <p className="text-pretty text-muted-foreground">
-        What clients owe. Account 1300 also holds what members owe on their patron accounts.
-      </p>
       <TabbedSections
         value={tab}
         onValueChange={setTab}

@@ -118,6 +118,7 @@ function Upcoming({ bookings, error, onRetry }: UpcomingProps) {
       {
         key: 'table_number',
         header: 'Table',
+        width: 230,
         searchable: true,
         sortable: false,
         hideOnPhone: true,

@@ -23,7 +23,7 @@ const PAPERS: DataColumn<EmployeeRow>[] = [
     cell: employeeName,
     searchable: employeeName,
   },
-  { key: 'employee_number', header: 'Employee #', width: 120, searchable: true, hideOnPhone: true },
+  { key: 'employee_number', header: 'Employee #', width: 104, searchable: true, hideOnPhone: true },
   {
     key: 'email',
     header: 'Email',
@@ -34,14 +34,14 @@ const PAPERS: DataColumn<EmployeeRow>[] = [
   {
     key: 'phone_mobile',
     header: 'Mobile',
-    width: 130,
+    width: 122,
     hideOnPhone: 'entirely',
     cell: ({ phone_mobile }) => phone_mobile || '—',
   },
   {
     key: 'employment_type',
     header: 'Type',
-    width: 130,
+    width: 108,
     hideOnPhone: true,
     value: (row) => labelIn(EMPLOYMENT_TYPES, row.employment_type),
   },
@@ -51,7 +51,7 @@ const PAY: DataColumn<EmployeeRow>[] = [
   {
     key: 'pay_frequency',
     header: 'Pay',
-    width: 95,
+    width: 84,
     hideOnPhone: 'entirely',
     value: (row) => labelIn(PAY_FREQUENCIES, row.pay_frequency).toString().split(' (')[0],
   },
@@ -59,7 +59,7 @@ const PAY: DataColumn<EmployeeRow>[] = [
     key: 'basic_salary',
     header: 'Basic',
     hideOnPhone: 'entirely',
-    width: 130,
+    width: 112,
     numeric: true,
     cell: ({ basic_salary }) => (basic_salary ? money(basic_salary) : '—'),
   },
@@ -68,7 +68,7 @@ const PAY: DataColumn<EmployeeRow>[] = [
 const STATE: DataColumn<EmployeeRow> = {
   key: 'employment_status',
   header: 'Status',
-  width: 110,
+  width: 96,
   hideOnPhone: true,
   value: (row) => labelIn(EMPLOYMENT_STATES, row.employment_status),
   cell: (row) => (

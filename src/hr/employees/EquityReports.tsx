@@ -1,11 +1,14 @@
 import { useQuery } from '@tanstack/react-query'
 import { Download } from 'lucide-react'
+import { type ReactNode, useState } from 'react'
 import { capitalised } from '@/shared/capitals'
 import { downloadCsv } from '@/shared/files'
 import { money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
-import { DataTable } from '@/ui/DataTable'
+import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { cellContent } from '@/ui/dataTable/columns'
+import { RecordFacts } from '@/ui/RecordFacts'
 import { Section } from '@/ui/Section'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { notify } from '@/ui/toast'
@@ -16,10 +19,48 @@ import { type Worker, workforceOf } from './workforce'
 
 const levelText = ({ id }: { id: string }) => id.split('_').map(capitalised).join(' ')
 
+type Profile = ReturnType<typeof workforceProfile>[number]
+type Income = ReturnType<typeof incomeDifferential>[number]
+
+const PROFILE: readonly DataColumn<Profile>[] = [
+  { key: 'total', header: 'Total', numeric: true, width: 80, sortable: false },
+  { key: 'disabled', header: 'Disabled', numeric: true, width: 90, sortable: false },
+  { key: 'foreign', header: 'Foreign', numeric: true, width: 90, sortable: false },
+  ...RACE_GROUPS.map(
+    (race, at): DataColumn<Profile> => ({
+      key: race,
+      header: capitalised(race),
+      numeric: true,
+      width: 100,
+      sortable: false,
+      value: ({ cells }) => cells[at]!.reduce((sum, people) => sum + people, 0),
+    }),
+  ),
+]
+
+const AMOUNTS = {
+  total_annual: 'Total Annual',
+  avg_monthly: 'Avg Monthly',
+  min_monthly: 'Min Monthly',
+  max_monthly: 'Max Monthly',
+}
+const INCOME: readonly DataColumn<Income>[] = [
+  { key: 'headcount', header: 'Headcount', numeric: true, width: 100, sortable: false },
+  ...(Object.keys(AMOUNTS) as (keyof typeof AMOUNTS)[]).map(
+    (key): DataColumn<Income> => ({
+      key,
+      header: AMOUNTS[key],
+      numeric: true,
+      sortable: false,
+      cell: (row) => money(row[key]),
+    }),
+  ),
+]
+
 export default function EquityReports({ tenantId, branchId }: HrProps) {
   const { label } = usePayrollScope()
   const found = useQuery(workforceOf(tenantId, branchId))
-  const { data, error, refetch } = found
+  const { data } = found
 
   const exporting = (name: string, csvOf: (workers: readonly Worker[]) => string) => (
     <Button
@@ -46,28 +87,12 @@ export default function EquityReports({ tenantId, branchId }: HrProps) {
             value: 'eea2',
             label: 'EEA2 — Workforce Profile',
             content: (
-              <DataTable
+              <Levels
                 label="Workforce Profile"
                 rows={data && workforceProfile(data)}
-                error={error}
-                onRetry={refetch}
-                file={false}
-                columns={[
-                  { key: 'id', header: 'Occupational Level', value: levelText, sortable: false },
-                  { key: 'total', header: 'Total', numeric: true, width: 80, sortable: false },
-                  { key: 'disabled', header: 'Disabled', numeric: true, width: 90, sortable: false },
-                  { key: 'foreign', header: 'Foreign', numeric: true, width: 90, sortable: false },
-                  ...RACE_GROUPS.map((race, at) => ({
-                    key: race,
-                    header: capitalised(race),
-                    numeric: true,
-                    width: 100,
-                    sortable: false,
-                    value: ({ cells }: ReturnType<typeof workforceProfile>[number]) =>
-                      cells[at]!.reduce((sum, people) => sum + people, 0),
-                  })),
-                ]}
-                toolbar={exporting('EEA2', profileCsv)}
+                found={found}
+                columns={PROFILE}
+                actions={exporting('EEA2', profileCsv)}
               />
             ),
           },
@@ -75,36 +100,52 @@ export default function EquityReports({ tenantId, branchId }: HrProps) {
             value: 'eea4',
             label: 'EEA4 — Income Differential',
             content: (
-              <DataTable
+              <Levels
                 label="Income Differential"
                 rows={data && incomeDifferential(data)}
-                error={error}
-                onRetry={refetch}
-                file={false}
-                columns={[
-                  { key: 'id', header: 'Occupational Level', value: levelText, sortable: false },
-                  { key: 'headcount', header: 'Headcount', numeric: true, width: 100, sortable: false },
-                  ...(
-                    [
-                      ['total_annual', 'Total Annual'],
-                      ['avg_monthly', 'Avg Monthly'],
-                      ['min_monthly', 'Min Monthly'],
-                      ['max_monthly', 'Max Monthly'],
-                    ] as const
-                  ).map(([key, header]) => ({
-                    key,
-                    header,
-                    numeric: true,
-                    sortable: false,
-                    cell: (row: ReturnType<typeof incomeDifferential>[number]) => money(row[key]),
-                  })),
-                ]}
-                toolbar={exporting('EEA4', incomeCsv)}
+                found={found}
+                columns={INCOME}
+                actions={exporting('EEA4', incomeCsv)}
               />
             ),
           },
         ]}
       />
     </Section>
+  )
+}
+
+interface LevelsProps<Row> {
+  label: string
+  rows: Row[] | undefined
+  found: { error: unknown; refetch: () => unknown }
+  /** Of figures. A phone has room for the first; a tap on the row shows the others. */
+  columns: readonly DataColumn<Row>[]
+  actions: ReactNode
+}
+
+function Levels<Row extends { id: string }>({ label, rows, found, columns, actions }: LevelsProps<Row>) {
+  const [opened, open] = useState<Row | null>(null)
+  const facts = (row: Row) =>
+    columns.map((column) => ({ label: column.header, value: cellContent(column, row) }))
+  return (
+    <>
+      <DataTable
+        label={label}
+        rows={rows}
+        error={found.error}
+        onRetry={found.refetch}
+        file={false}
+        columns={[
+          { key: 'level', header: 'Occupational Level', value: levelText, sortable: false },
+          ...columns.map((column, at) =>
+            at === 0 ? column : { ...column, hideOnPhone: 'entirely' as const },
+          ),
+        ]}
+        onRowClick={open}
+        actions={actions}
+      />
+      {opened && <RecordFacts title={levelText(opened)} facts={facts(opened)} onClose={() => open(null)} />}
+    </>
   )
 }

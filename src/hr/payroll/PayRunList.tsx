@@ -20,7 +20,7 @@ import { taxYearOf, taxYearText } from './taxYear'
 import { usePayRunSteps } from './usePayRunSteps'
 
 const COLUMNS: DataColumn<PayRun>[] = [
-  { key: 'run_number', header: 'Run #', width: 150, searchable: true },
+  { key: 'run_number', header: 'Run #', width: 136, searchable: true },
   {
     key: 'description',
     header: 'Description',
@@ -31,7 +31,7 @@ const COLUMNS: DataColumn<PayRun>[] = [
   {
     key: 'pay_date',
     header: 'Pay Date',
-    width: 120,
+    width: 114,
     hideOnPhone: true,
     value: ({ period }) => period?.pay_date,
     cell: ({ period }) => day(period?.pay_date),
@@ -39,7 +39,7 @@ const COLUMNS: DataColumn<PayRun>[] = [
   {
     key: 'status',
     header: 'Status',
-    width: 120,
+    width: 108,
     hideOnPhone: true,
     value: statusText,
     cell: (run) => <State needs={isLate(run) ? 'now' : undefined}>{statusText(run)}</State>,
@@ -47,7 +47,7 @@ const COLUMNS: DataColumn<PayRun>[] = [
   {
     key: 'total_gross',
     header: 'Gross',
-    width: 135,
+    width: 118,
     numeric: true,
     hideOnPhone: 'entirely',
     cell: ({ total_gross }) => money(total_gross),
@@ -55,7 +55,7 @@ const COLUMNS: DataColumn<PayRun>[] = [
   {
     key: 'total_paye',
     header: 'PAYE',
-    width: 115,
+    width: 112,
     numeric: true,
     hideOnPhone: 'entirely',
     cell: ({ total_paye }) => money(total_paye),
@@ -63,7 +63,7 @@ const COLUMNS: DataColumn<PayRun>[] = [
   {
     key: 'total_uif_ee',
     header: 'UIF (EE)',
-    width: 105,
+    width: 92,
     numeric: true,
     hideOnPhone: 'entirely',
     cell: ({ total_uif_ee }) => money(total_uif_ee),
@@ -71,7 +71,7 @@ const COLUMNS: DataColumn<PayRun>[] = [
   {
     key: 'total_net',
     header: 'Net',
-    width: 135,
+    width: 118,
     numeric: true,
     cell: ({ total_net }) => money(total_net),
   },
@@ -85,12 +85,15 @@ export default function PayRunList({ tenantId, branchId }: HrProps) {
   const [isCreating, setCreating] = useState(false)
   const [banked, toBank] = useState<PayRun | null>(null)
   const steps = usePayRunSteps()
+  const year = taxYearOf(sastDateString())
+  const { data: hasTables } = useQuery(hasTaxYear(year))
 
   return (
     <>
-      <TaxTables />
+      {hasTables === false && <TaxTablesMissing year={year} />}
       <DataTable
         label="Pay Runs"
+        note={hasTables && `PAYE, UIF and SDL are worked out by the SARS tables of ${taxYearText(year)}.`}
         fill
         rows={runs}
         error={error}
@@ -154,24 +157,9 @@ export default function PayRunList({ tenantId, branchId }: HrProps) {
   )
 }
 
-/** The year whose tables are in use. They change each March. */
-function TaxTables() {
-  const year = taxYearOf(sastDateString())
-  const { data: isThere } = useQuery(hasTaxYear(year))
-  if (isThere === false) {
-    return (
-      <Alert
-        variant="warning"
-        title={`The SARS tables of ${taxYearText(year)} are missing`}
-        className="shrink-0"
-      >
-        Runs whose period ends in this tax year can’t be processed until the operator has added them.
-      </Alert>
-    )
-  }
-  return (
-    <p className="shrink-0 text-muted-foreground text-xs">
-      PAYE, UIF and SDL are worked out by the SARS tables of {taxYearText(year)}.
-    </p>
-  )
-}
+/** Of the year whose tables are in use. They change each March. */
+const TaxTablesMissing = ({ year }: { year: number }) => (
+  <Alert variant="warning" title={`The SARS tables of ${taxYearText(year)} are missing`} className="shrink-0">
+    Runs whose period ends in this tax year can’t be processed until the operator has added them.
+  </Alert>
+)

@@ -55,7 +55,7 @@ export function OutstandingOnOrder() {
 
 const columnsFor = (onClose: ((line: OutstandingLine) => void) | null): DataColumn<OutstandingLine>[] => [
   { key: 'description', header: 'Item', searchable: true, sortable: false },
-  { key: 'po_number', header: 'PO #', width: 130, searchable: true, sortable: false, hideOnPhone: true },
+  { key: 'po_number', header: 'PO #', width: 112, searchable: true, sortable: false, hideOnPhone: true },
   {
     key: 'supplier_name',
     header: 'Supplier',
@@ -68,7 +68,7 @@ const columnsFor = (onClose: ((line: OutstandingLine) => void) | null): DataColu
     key: 'quantity',
     header: 'Ordered',
     numeric: true,
-    width: 90,
+    width: 82,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ quantity }) => figure(quantity),
@@ -77,7 +77,7 @@ const columnsFor = (onClose: ((line: OutstandingLine) => void) | null): DataColu
     key: 'quantity_received',
     header: 'Received',
     numeric: true,
-    width: 90,
+    width: 82,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ quantity_received }) => figure(quantity_received),
@@ -94,7 +94,7 @@ const columnsFor = (onClose: ((line: OutstandingLine) => void) | null): DataColu
     key: 'value',
     header: 'Value',
     numeric: true,
-    width: 120,
+    width: 104,
     hideOnPhone: 'entirely',
     cell: ({ value }) => money(value),
   },
@@ -111,7 +111,7 @@ const columnsFor = (onClose: ((line: OutstandingLine) => void) | null): DataColu
   {
     key: 'backorder_closed_at',
     header: 'Action',
-    width: 130,
+    width: 112,
     sortable: false,
     cell: (line) =>
       line.backorder_closed_at ? (

@@ -6,6 +6,7 @@ import { useTabLink } from '@/backoffice/navigation/useNavigation'
 import { activeBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { figure } from '@/shared/officeText'
+import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
@@ -65,13 +66,15 @@ export default function PoSuggestionsPage() {
         empty={{ title: 'Nothing to reorder', description: 'Run the engine to refresh suggestions' }}
       />
       {ordersPage && (
-        <p className="text-muted-foreground">
-          Tip: convert accepted suggestions into a Purchase Order from the{' '}
-          <Link to={ordersPage} className="focus-ring underline">
-            Purchase Orders
-          </Link>{' '}
-          page.
-        </p>
+        <Alert>
+          <p>
+            Tip: convert accepted suggestions into a Purchase Order from the{' '}
+            <Link to={ordersPage} className="focus-ring underline">
+              Purchase Orders
+            </Link>{' '}
+            page.
+          </p>
+        </Alert>
       )}
     </>
   )

@@ -7,19 +7,19 @@ import type { activeOrdersOf } from './purchaseOrders'
 export type Order = RowOf<ReturnType<typeof activeOrdersOf>>
 type Column = DataColumn<Order>
 
-const NUMBER: Column = { key: 'po_number', header: 'PO #', searchable: true, sortable: false }
+const NUMBER: Column = { key: 'po_number', header: 'PO #', width: 128, searchable: true, sortable: false }
 const TOTAL: Column = {
   key: 'total_amount',
   header: 'Total',
   numeric: true,
-  width: 120,
+  width: 116,
   sortable: false,
   cell: ({ total_amount }) => money(total_amount),
 }
 const STATUS: Column = {
   key: 'status',
   header: 'Status',
-  width: 170,
+  width: 128,
   sortable: false,
   hideOnPhone: true,
   cell: ({ status }) => <OrderStatus status={status} />,
@@ -27,7 +27,7 @@ const STATUS: Column = {
 const DATE: Column = {
   key: 'created_at',
   header: 'Date',
-  width: 120,
+  width: 114,
   hideOnPhone: true,
   cell: ({ order_date }) => day(order_date),
 }
@@ -48,7 +48,7 @@ export const ACTIVE_COLUMNS: Column[] = [
   {
     key: 'expected_delivery_date',
     header: 'Expected',
-    width: 120,
+    width: 114,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: (order) => day(order.expected_delivery_date),
@@ -58,7 +58,7 @@ export const ACTIVE_COLUMNS: Column[] = [
   {
     key: 'actions',
     header: 'Actions',
-    width: 260,
+    width: 212,
     sortable: false,
     csv: false,
     hideOnPhone: 'entirely',

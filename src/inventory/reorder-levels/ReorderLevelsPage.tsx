@@ -103,7 +103,7 @@ function columnsFor(changes: LevelChanges, onChange: Change | null): DataColumn<
       key: 'auto_po',
       header: 'Auto PO',
       hint: 'Kept on record. Orders are made by people, from PO Suggestions.',
-      width: 115,
+      width: 100,
       cell: (row) => (
         <Switch
           aria-label={`Auto PO for ${row.name}`}
@@ -116,7 +116,7 @@ function columnsFor(changes: LevelChanges, onChange: Change | null): DataColumn<
     {
       key: 'status',
       header: 'Status',
-      width: 110,
+      width: 124,
       hideOnPhone: true,
       value: (row) => levelStatus(current(row)),
       cell: (row) => {

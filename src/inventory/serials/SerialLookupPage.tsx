@@ -1,10 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
-import { Search } from 'lucide-react'
+import { ScanSearch, Search, SearchX } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { day } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { DataTable } from '@/ui/DataTable'
+import { EmptyState } from '@/ui/EmptyState'
+import { CARD } from '@/ui/ground'
 import { Input } from '@/ui/Input'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
@@ -104,12 +106,13 @@ function FindUnit({ tenantId, onOpen }: FindUnitProps) {
     else setWanted(typed.trim())
   }
   let found: ReactNode = (
-    <p className="text-muted-foreground">Enter a serial or unit number and press Enter.</p>
+    <EmptyState icon={ScanSearch} title="Enter a serial or unit number and press Enter." />
   )
   if (error && !units) found = <LoadError what="The units" error={error} onRetry={refetch} />
   else if (isFetching && !units) found = <p className="text-muted-foreground">Searching…</p>
-  else if (units?.length === 0) found = <p>No unit has “{wanted}” in its numbers.</p>
-  else if (units) {
+  else if (units?.length === 0) {
+    found = <EmptyState icon={SearchX} title={`No unit has “${wanted}” in its numbers.`} />
+  } else if (units) {
     found = (
       <Table>
         <TableHeader>
@@ -148,7 +151,7 @@ function FindUnit({ tenantId, onOpen }: FindUnitProps) {
     )
   }
   return (
-    <div className="grid gap-4">
+    <div className={`grid gap-4 p-3 ${CARD}`}>
       <form
         className="flex max-w-xl gap-2"
         onSubmit={(event) => {

@@ -34,7 +34,7 @@ export function stockColumns(options: StockColumnOptions): DataColumn<StockRow>[
     key,
     header,
     numeric: true,
-    width: key === 'quantity' ? 130 : 112,
+    width: key === 'quantity' ? 130 : 100,
     // In the order in which they are read, so that no other row needs to be known.
     sortable: key === 'quantity',
     cell: (row) =>
@@ -47,7 +47,7 @@ export function stockColumns(options: StockColumnOptions): DataColumn<StockRow>[
   const branch: DataColumn<StockRow> = {
     key: 'branch_name',
     header: 'Branch',
-    width: 150,
+    width: 200,
     hideOnPhone: true,
     sortable: false,
     cell: ({ branch_name: name, branch_code: code }) => (code ? `${name} (${code})` : name),
@@ -60,12 +60,12 @@ export function stockColumns(options: StockColumnOptions): DataColumn<StockRow>[
       searchable: true,
       cell: ({ product_name: name }) => <span className="font-medium">{name ?? 'Unknown Product'}</span>,
     },
-    { key: 'sku', header: 'SKU', width: 100, searchable: true, hideOnPhone: true },
+    { key: 'sku', header: 'SKU', width: 92, searchable: true, hideOnPhone: true },
     ...(hasBranches ? [branch] : []),
     {
       key: 'stock_level',
       header: 'Status',
-      width: 116,
+      width: 96,
       sortable: false,
       hideOnPhone: true,
       cell: (row) => {
@@ -76,7 +76,7 @@ export function stockColumns(options: StockColumnOptions): DataColumn<StockRow>[
     {
       key: 'last_restocked_at',
       header: 'Last restocked',
-      width: 120,
+      width: 116,
       sortable: false,
       hideOnPhone: 'entirely',
       cell: (row) => day(current(row).last_restocked_at),

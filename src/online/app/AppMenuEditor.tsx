@@ -6,7 +6,6 @@ import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { useSave } from '@/ui/record/useSave'
-import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
 import { Switch } from '@/ui/Switch'
 import {
@@ -99,30 +98,26 @@ export function AppMenuEditor({ branchId, readOnly }: AppMenuProps) {
   const switched = switching.isPending ? switching.variables : null
 
   return (
-    <Section
-      title="Build the app menu"
-      note={
-        <span className="max-sm:hidden">
-          Add the whole till menu in one click, then hide anything this branch should not sell in the app.
-          Only products that are available at this branch and have a branch price can go live.
-        </span>
-      }
-      action={
-        <Button
-          size="sm"
-          disabled={Boolean(readOnly) || isBusy || addable === 0}
-          onClick={() => adding.mutate()}
-        >
-          {adding.isPending ? 'Adding…' : `Add whole menu${addable > 0 ? ` (${addable})` : ''}`}
-        </Button>
-      }
-      className="flex grow flex-col"
-    >
-      {readOnly === true && (
-        <Alert className="mb-3">You need the Manage Branches permission to change the app menu.</Alert>
-      )}
+    <>
+      {readOnly === true && <Alert>You need the Manage Branches permission to change the app menu.</Alert>}
       <DataTable
-        label="App menu"
+        named
+        label="Build the app menu"
+        note={
+          <span className="max-sm:hidden">
+            Add the whole till menu in one click, then hide anything this branch should not sell in the app.
+            Only products that are available at this branch and have a branch price can go live.
+          </span>
+        }
+        actions={
+          <Button
+            size="sm"
+            disabled={Boolean(readOnly) || isBusy || addable === 0}
+            onClick={() => adding.mutate()}
+          >
+            {adding.isPending ? 'Adding…' : `Add whole menu${addable > 0 ? ` (${addable})` : ''}`}
+          </Button>
+        }
         fill
         columns={[
           ...COLUMNS,
@@ -163,6 +158,6 @@ export function AppMenuEditor({ branchId, readOnly }: AppMenuProps) {
           description: 'Link products to the branch in Products first.',
         }}
       />
-    </Section>
+    </>
   )
 }

@@ -1,5 +1,6 @@
-import { ChevronLeft } from 'lucide-react'
-import { Link, Navigate, useNavigate } from 'react-router'
+import { ShoppingBag } from 'lucide-react'
+import { lazy, Suspense } from 'react'
+import { Navigate, useNavigate } from 'react-router'
 import { isManagerRole } from '@/backoffice/permissions/useMayManage'
 import { useRightsWatch } from '@/backoffice/permissions/useRightsWatch'
 import { usePlaceInAddress } from '@/backoffice/place/usePlaceInAddress'
@@ -8,11 +9,15 @@ import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { useAuth } from '@/core/session/AuthProvider'
 import { readTerminalSession } from '@/terminal/terminalSession'
 import { queueWooOrderToLoad } from '@/terminal/waitingWebOrder'
-import { Button } from '@/ui/Button'
 import { EmptyState } from '@/ui/EmptyState'
-import { PageHeading } from '@/ui/PageHeading'
+import { PageHeader } from '@/ui/PageHeader'
 import { notify } from '@/ui/toast'
 import { WebOrderQueue } from './WebOrderQueue'
+
+/** Strangers and tills need nothing of the office. */
+const BackOfficeLayout = lazy(async () => ({
+  default: (await import('@/backoffice/frame/BackOfficeLayout')).BackOfficeLayout,
+}))
 
 /** The queue of web orders for who is signed in to the back office. A till shows it over the sale. */
 export default function OnlineOrdersPage() {
@@ -27,38 +32,30 @@ export default function OnlineOrdersPage() {
   const { branchId, branchName, tenantName } = context
   const hasTill = branchId !== undefined && readTerminalSession()?.branch_id === branchId
   return (
-    <main className="mx-auto grid max-w-4xl gap-5 p-4 pb-12 sm:p-6">
-      <header className="flex items-center gap-2">
-        <Button asChild variant="ghost" size="icon" aria-label="Back to the back office">
-          <Link to="/dashboard">
-            <ChevronLeft aria-hidden />
-          </Link>
-        </Button>
-        <div>
-          <PageHeading className="font-semibold text-xl">Online Orders</PageHeading>
-          {branchName && <p className="text-muted-foreground">{branchName}</p>}
-        </div>
-      </header>
-      {branchId ? (
-        <WebOrderQueue
-          key={branchId}
-          branchId={branchId}
-          storeName={tenantName}
-          branchName={branchName}
-          mayCancel={hasTill || isManagerRole(userRole)}
-          onLoad={
-            hasTill
-              ? ({ id }) => {
-                  queueWooOrderToLoad(id)
-                  notify('Loading into POS…')
-                  navigate('/pos')
-                }
-              : undefined
-          }
-        />
-      ) : (
-        <EmptyState title="Select a branch to view its online order queue." />
-      )}
-    </main>
+    <Suspense fallback={<PageSkeleton />}>
+      <BackOfficeLayout title="Store">
+        <PageHeader title="Online Orders" subtitle={branchName} icon={<ShoppingBag />} />
+        {branchId ? (
+          <WebOrderQueue
+            key={branchId}
+            branchId={branchId}
+            storeName={tenantName}
+            branchName={branchName}
+            mayCancel={hasTill || isManagerRole(userRole)}
+            onLoad={
+              hasTill
+                ? ({ id }) => {
+                    queueWooOrderToLoad(id)
+                    notify('Loading into POS…')
+                    navigate('/pos')
+                  }
+                : undefined
+            }
+          />
+        ) : (
+          <EmptyState title="Select a branch to view its online order queue." />
+        )}
+      </BackOfficeLayout>
+    </Suspense>
   )
 }

@@ -62,6 +62,7 @@ const COLUMNS: DataColumn<HouseAccount>[] = [
     key: 'status',
     header: 'Status',
     width: 110,
+    hideOnPhone: true,
     sortable: false,
     cell: ({ status }) => <State>{ACCOUNT_STATES[status] ?? status}</State>,
   },

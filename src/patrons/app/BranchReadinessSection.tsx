@@ -1,6 +1,5 @@
 import { count } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
 import type { CentreProps } from './centreSections'
 
@@ -38,18 +37,14 @@ const COLUMNS: DataColumn<Store>[] = [
 
 export default function BranchReadinessSection({ overview }: CentreProps) {
   return (
-    <Section
-      title="Branch app readiness"
+    <DataTable
+      named
+      label="Branch app readiness"
       note="Collection ordering configuration per store. Edit the detail in each store’s App Settings."
-      className="flex grow flex-col"
-    >
-      <DataTable
-        label="Branch app readiness"
-        rows={overview.branches}
-        columns={COLUMNS}
-        empty={{ title: 'No stores found.' }}
-        fill
-      />
-    </Section>
+      rows={overview.branches}
+      columns={COLUMNS}
+      empty={{ title: 'No stores found.' }}
+      fill
+    />
   )
 }

@@ -85,6 +85,7 @@ const REQUESTS: DataColumn<Request>[] = [
     key: 'status',
     header: 'Status',
     width: 130,
+    hideOnPhone: true,
     cell: ({ status }) => <State needs={status === 'pending' ? 'soon' : undefined}>{inWords(status)}</State>,
   },
   {

@@ -1,6 +1,5 @@
 import { dateTime, money } from '@/shared/officeText'
 import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
-import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
 import { type CentreReply, centreList } from './appOperations'
 import type { CentreProps } from './centreSections'
@@ -21,12 +20,14 @@ const COLUMNS: DataColumn<Entry>[] = [
     width: 110,
     sortable: false,
     searchable: true,
+    hideOnPhone: true,
     cell: ({ wallet_id }) => <span className="font-mono">{shortId(wallet_id)}</span>,
   },
   {
     key: 'transaction_type',
     header: 'Type',
     width: 150,
+    hideOnPhone: true,
     cell: ({ transaction_type }) => inWords(transaction_type),
   },
   { key: 'amount', header: 'Amount', numeric: true, width: 130, cell: ({ amount }) => money(amount) },
@@ -68,22 +69,18 @@ const FILTERS: DataFilter<Entry>[] = [
 
 export default function WalletLedgerSection({ customerId }: CentreProps) {
   return (
-    <Section
-      title="Append-only wallet ledger"
+    <DataTable
+      named
+      label="Append-only wallet ledger"
       note="Audit trail of every wallet movement. Entries are never edited or deleted."
-      className="flex grow flex-col"
-    >
-      <DataTable
-        label="Wallet ledger"
-        source={centreList('ledger', customerId, ({ entries }) => entries)}
-        columns={COLUMNS}
-        filters={FILTERS}
-        defaultSort={{ key: 'created_at', direction: 'desc' }}
-        searchPlaceholder="Search wallet…"
-        empty={{ title: 'No ledger entries yet.' }}
-        file={false}
-        fill
-      />
-    </Section>
+      source={centreList('ledger', customerId, ({ entries }) => entries)}
+      columns={COLUMNS}
+      filters={FILTERS}
+      defaultSort={{ key: 'created_at', direction: 'desc' }}
+      searchPlaceholder="Search wallet…"
+      empty={{ title: 'No ledger entries yet.' }}
+      file={false}
+      fill
+    />
   )
 }

@@ -23,7 +23,7 @@ const COLUMNS: DataColumn<CommunityPost>[] = [
   {
     key: 'status',
     header: 'Status',
-    width: 130,
+    width: 112,
     cell: ({ status, isLive }) => (
       <State>{isLive ? 'Live in app' : POST_STATES.find(({ value }) => value === status)?.label}</State>
     ),
@@ -31,21 +31,21 @@ const COLUMNS: DataColumn<CommunityPost>[] = [
   {
     key: 'publish_at',
     header: 'Publish',
-    width: 172,
+    width: 148,
     hideOnPhone: true,
     cell: ({ publish_at }) => (publish_at ? dateTime(publish_at) : '—'),
   },
   {
     key: 'expires_at',
     header: 'Expires',
-    width: 172,
+    width: 148,
     hideOnPhone: true,
     cell: ({ expires_at }) => (expires_at ? dateTime(expires_at) : '—'),
   },
   {
     key: 'branch_ids',
     header: 'For',
-    width: 140,
+    width: 120,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ branch_ids }) => (branch_ids.length ? `${branch_ids.length} branch target(s)` : 'all branches'),
@@ -68,19 +68,19 @@ export default function CommunityPosts({ customerId, overview }: CentreProps) {
   )
   return (
     <>
-      <div className="flex items-start justify-between gap-4">
-        <p className="max-w-prose text-muted-foreground">
-          Store openings, offers and news for the mobile app's Community feed.{' '}
-          {overview.capabilities.community
-            ? 'The community feed is live for this organisation.'
-            : 'The community feature flag is currently OFF — nothing is delivered to the app yet.'}
-        </p>
-        <Button onClick={() => setEdited('new')}>
-          <Plus /> New post
-        </Button>
-      </div>
       <DataTable
+        named
         label="Community posts"
+        note={`Store openings, offers and news for the mobile app's Community feed. ${
+          overview.capabilities.community
+            ? 'The community feed is live for this organisation.'
+            : 'The community feature flag is currently OFF — nothing is delivered to the app yet.'
+        }`}
+        actions={
+          <Button size="sm" onClick={() => setEdited('new')}>
+            <Plus /> New post
+          </Button>
+        }
         fill
         columns={COLUMNS}
         rows={data?.posts}

@@ -68,19 +68,19 @@ export default function PushCampaigns({ customerId, overview }: CentreProps) {
   )
   return (
     <>
-      <div className="flex items-start justify-between gap-4">
-        <p className="max-w-prose text-muted-foreground">
-          {overview.capabilities.marketingPush
-            ? 'Marketing push is enabled for this organisation.'
-            : 'Marketing push delivery is OFF — campaigns can be prepared and audience-tested, but nothing is delivered.'}{' '}
-          Only members with current marketing consent and an active device are ever targeted.
-        </p>
-        <Button onClick={() => setAdding(true)}>
-          <Plus /> New campaign
-        </Button>
-      </div>
       <DataTable
+        named
         label="Marketing push campaigns"
+        note={`${
+          overview.capabilities.marketingPush
+            ? 'Marketing push is enabled for this organisation.'
+            : 'Marketing push delivery is OFF — campaigns can be prepared and audience-tested, but nothing is delivered.'
+        } Only members with current marketing consent and an active device are ever targeted.`}
+        actions={
+          <Button size="sm" onClick={() => setAdding(true)}>
+            <Plus /> New campaign
+          </Button>
+        }
         fill
         columns={COLUMNS}
         rows={data?.campaigns}

@@ -16,7 +16,7 @@ const POINTS: DataColumn<Member>[] = [
   {
     key: 'loyalty_points',
     header: 'Current Points',
-    width: 130,
+    width: 116,
     numeric: true,
     sortable: false,
     cell: ({ loyalty_points }) => count(loyalty_points),
@@ -24,7 +24,7 @@ const POINTS: DataColumn<Member>[] = [
   {
     key: 'lifetime_points',
     header: 'Lifetime Points',
-    width: 130,
+    width: 118,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -63,7 +63,7 @@ function balanceColumns(settings: LoyaltySettings | null): DataColumn<Member>[] 
         {
           key: 'cumulative_spend',
           header: 'Total Spent',
-          width: 130,
+          width: 112,
           numeric: true,
           sortable: false,
           cell: ({ cumulative_spend }) => money(cumulative_spend),
@@ -80,7 +80,7 @@ const columnsFor = (settings: LoyaltySettings | null): DataColumn<Member>[] => [
   {
     key: 'phone_number',
     header: 'Phone',
-    width: 140,
+    width: 128,
     searchable: 'phone',
     sortable: false,
     hideOnPhone: true,
@@ -89,7 +89,7 @@ const columnsFor = (settings: LoyaltySettings | null): DataColumn<Member>[] => [
   {
     key: 'tier',
     header: 'Tier',
-    width: 85,
+    width: 72,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ tier }) => tier && <span className="capitalize">{tier}</span>,
@@ -98,14 +98,14 @@ const columnsFor = (settings: LoyaltySettings | null): DataColumn<Member>[] => [
   {
     key: 'created_at',
     header: 'Member since',
-    width: 140,
+    width: 116,
     hideOnPhone: 'entirely',
     cell: ({ created_at }) => day(created_at),
   },
   {
     key: 'last_visit',
     header: 'Last visit',
-    width: 120,
+    width: 114,
     hideOnPhone: 'entirely',
     cell: ({ last_visit }) => day(last_visit),
   },

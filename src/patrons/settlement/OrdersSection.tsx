@@ -6,7 +6,6 @@ import { readForUser } from '@/ui/dataTable/readForUser'
 import { narrowedTo, readServedRows } from '@/ui/dataTable/servedRows'
 import { useNarrowing } from '@/ui/dataTable/tableView'
 import { useSave } from '@/ui/record/useSave'
-import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
 import { centreKey, centreList, invokeAppOperations } from '../app/appOperations'
 import type { CentreProps } from '../app/centreSections'
@@ -87,12 +86,12 @@ export default function OrdersSection({ customerId }: CentreProps) {
   )
   const isIdle = Boolean(data?.total) && !saving.isPending
   return (
-    <Section
-      title="App order reconciliation"
+    <DataTable
+      named
+      label="App order reconciliation"
       note="Every mobile app order and its hand-off status to the till."
-      className="flex grow flex-col"
-      action={
-        <div className="flex gap-2 print:hidden">
+      actions={
+        <>
           <Button
             size="sm"
             variant="outline"
@@ -104,23 +103,19 @@ export default function OrdersSection({ customerId }: CentreProps) {
           <Button size="sm" variant="outline" disabled={!isIdle} onClick={() => saving.mutate(saveOrdersPdf)}>
             Export PDF
           </Button>
-        </div>
+        </>
       }
-    >
-      <DataTable
-        label="App orders"
-        name="orders"
-        source={source}
-        columns={COLUMNS}
-        filters={filters}
-        defaultSort={NEWEST}
-        searchPlaceholder="Order no, store, status…"
-        toolbar={
-          data && <span className="text-muted-foreground tabular-nums">Filtered total {money(data.sum)}</span>
-        }
-        empty={{ title: 'No app orders yet.' }}
-        fill
-      />
-    </Section>
+      name="orders"
+      source={source}
+      columns={COLUMNS}
+      filters={filters}
+      defaultSort={NEWEST}
+      searchPlaceholder="Order no, store, status…"
+      toolbar={
+        data && <span className="text-muted-foreground tabular-nums">Filtered total {money(data.sum)}</span>
+      }
+      empty={{ title: 'No app orders yet.' }}
+      fill
+    />
   )
 }

@@ -2,6 +2,7 @@ import { LoaderCircle } from 'lucide-react'
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { newId } from '@/shared/ids'
 import { Button } from '@/ui/Button'
+import { CARD } from '@/ui/ground'
 import { PageHeader } from '@/ui/PageHeader'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
@@ -49,7 +50,7 @@ export default function ClientOnboardingWizard({ onComplete, onCancel }: ClientO
   return (
     <>
       <PageHeader title="Add Client" />
-      <form key={key} onSubmit={goOn} className="grid w-full max-w-[40rem] gap-6 border-t pt-5">
+      <form key={key} onSubmit={goOn} className={`grid w-full max-w-3xl gap-6 p-4 ${CARD}`}>
         <StepRow label="New client" steps={CLIENT_ONBOARDING_STEPS} current={step} />
         <h2
           ref={heading}

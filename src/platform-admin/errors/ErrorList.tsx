@@ -13,7 +13,7 @@ import { metAt } from './metAt'
 const DEMO_COLUMN: DataColumn<ErrorRow> = {
   key: 'tenant_name',
   header: 'Tenant / Phase',
-  width: 260,
+  width: 190,
   sortable: false,
   hideOnPhone: true,
   cell: ({ tenant_name, business_type, failed_phase }) =>

@@ -32,12 +32,12 @@ type Quote = RowOf<ReturnType<typeof quotesOf>>
 const REFRESH = ['quotes']
 
 const COLUMNS: DataColumn<Quote>[] = [
-  { key: 'quote_number', header: 'Quote #', width: 130, searchable: true, sortable: false },
+  { key: 'quote_number', header: 'Quote #', width: 122, searchable: true, sortable: false },
   { key: 'customer_name', header: 'Customer', searchable: true, sortable: false, hideOnPhone: true },
   {
     key: 'status',
     header: 'Status',
-    width: 110,
+    width: 96,
     sortable: false,
     hideOnPhone: true,
     cell: ({ status, voided_at }) => <State>{voided_at ? 'void' : status}</State>,
@@ -46,14 +46,14 @@ const COLUMNS: DataColumn<Quote>[] = [
     key: 'total_amount',
     header: 'Total',
     numeric: true,
-    width: 120,
+    width: 116,
     sortable: false,
     cell: ({ total_amount }) => money(total_amount),
   },
   {
     key: 'valid_until',
     header: 'Valid Until',
-    width: 120,
+    width: 114,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ valid_until }) => day(valid_until),
@@ -61,7 +61,7 @@ const COLUMNS: DataColumn<Quote>[] = [
   {
     key: 'created_at',
     header: 'Date',
-    width: 120,
+    width: 114,
     hideOnPhone: 'entirely',
     cell: ({ created_at }) => day(created_at),
   },

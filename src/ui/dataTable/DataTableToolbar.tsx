@@ -42,7 +42,7 @@ type DataTableToolbarProps<Row> = FiltersProps<Row> & {
   /** The name of the list, where it is shown. */
   name?: string
   /** One line on what is in it. */
-  note?: string
+  note?: ReactNode
   isSearched: boolean
   placeholder?: string
   /** Undefined while it isn't known. */
@@ -62,9 +62,9 @@ export function DataTableToolbar<Row>(props: DataTableToolbarProps<Row>) {
   const found = count === undefined ? undefined : counted(count)
   return (
     <div className="flex flex-wrap items-center gap-2 print:hidden">
-      {name && (
+      {(name || note) && (
         <div className={cn('mr-2 max-sm:basis-full', note && 'basis-full')}>
-          <h2 className="font-semibold">{name}</h2>
+          {name && <h2 className="font-semibold">{name}</h2>}
           {note && <p className="text-pretty text-muted-foreground text-xs">{note}</p>}
         </div>
       )}

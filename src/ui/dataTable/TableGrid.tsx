@@ -1,6 +1,13 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
-import { columnGrid, type DataColumn, type TableRow, widthOfButtons } from '@/ui/dataTable/columns'
+import {
+  columnGrid,
+  type DataColumn,
+  type Lengths,
+  lengthsOf,
+  type TableRow,
+  widthOfButtons,
+} from '@/ui/dataTable/columns'
 import { DataTableBody } from '@/ui/dataTable/DataTableBody'
 import { DataTableFooter } from '@/ui/dataTable/DataTableFooter'
 import { DataTableHeader } from '@/ui/dataTable/DataTableHeader'
@@ -75,6 +82,9 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
   // A screen sets its density once it is mounted, after the first drawing of what it holds.
   const [till, setTill] = useState(false)
   useEffect(() => setTill(document.documentElement.dataset.density === 'till'), [])
+  // Measured once: no column moves while somebody searches, sorts or scrolls on.
+  const [lengths, setLengths] = useState<Lengths>()
+  if (!lengths && rows.length > 0) setLengths(lengthsOf(columns, rows))
   const rowHeight =
     details.length > 0 ? TWO_LINE_ROW_HEIGHT : phone || touch || till ? TOUCH_ROW_HEIGHT : ROW_HEIGHT
   const onScrolled = useKeptPlace(scroller, rows, rowHeight, found.order)
@@ -113,7 +123,7 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
         aria-busy={found.isBusy}
         data-short={rows.length < SHORT || undefined}
         className={cn('block', !till && !touch && SMALL_BUTTONS)}
-        style={columnGrid(shown, extras, till)}
+        style={columnGrid(shown, extras, till, till ? undefined : lengths)}
       >
         <DataTableHeader
           columns={shown}

@@ -105,8 +105,32 @@ export type Extras = { selectable: boolean; menu: boolean; buttons: number }
 export const widthOfButtons = (words: readonly string[]) =>
   words.reduce((sum, word) => sum + Math.ceil(word.length * 6.5) + 28, 0)
 
-/** The grid that header, rows and footer share. A first column takes what is left where no other does. */
-export function columnGrid<Row>(columns: readonly DataColumn<Row>[], extras: Extras, till: boolean) {
+/** How many letters the longest text of a column has, by its key. */
+export type Lengths = ReadonlyMap<string, number>
+
+const FIRST_ROWS = 50
+const LETTERS = { least: 10, most: 30, around: 4 }
+
+export const lengthsOf = <Row>(columns: readonly DataColumn<Row>[], rows: readonly Row[]): Lengths =>
+  new Map(
+    columns
+      .filter(({ width }) => !width)
+      .map((column) => [
+        column.key,
+        Math.max(...rows.slice(0, FIRST_ROWS).map((row) => cellText(column, row).length)),
+      ]),
+  )
+
+/**
+ * The grid that header, rows and footer share. Columns without a width share what is left by the length of their texts, and a
+ * first column takes it where no other does.
+ */
+export function columnGrid<Row>(
+  columns: readonly DataColumn<Row>[],
+  extras: Extras,
+  till: boolean,
+  lengths?: Lengths,
+) {
   // Widths are given for the back office's text of 14 px; tills write 16 px.
   const sized = ({ width }: DataColumn<Row>, place: number) => {
     const wanted = width ?? (place === 0 ? MIN_WIDTH.first : MIN_WIDTH.other)
@@ -115,7 +139,9 @@ export function columnGrid<Row>(columns: readonly DataColumn<Row>[], extras: Ext
   const rigid = columns.every((column) => column.width)
   const tracks = columns.map((column, place) => {
     const width = `calc(${sized(column, place)}px - var(--spared))`
-    return column.width && !(rigid && place === 0) ? width : `minmax(${width}, 1fr)`
+    const letters =
+      LETTERS.around + Math.min(LETTERS.most, Math.max(LETTERS.least, lengths?.get(column.key) ?? 0))
+    return column.width && !(rigid && place === 0) ? width : `minmax(${width}, ${letters}fr)`
   })
   const before = extras.selectable ? SELECT_WIDTH : 0
   const after = extras.menu ? MENU_WIDTH + extras.buttons : 0

@@ -1,12 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
-import { useEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { tabPath } from '@/backoffice/tabs/officePage'
+import { PartsHeader } from '@/backoffice/tabs/PartsHeader'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { LoadError } from '@/ui/LoadError'
-import { PageHeader } from '@/ui/PageHeader'
 import { SearchSelect } from '@/ui/SearchSelect'
-import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { appSettingsOf, COMPANIES, type Company } from './appSettings'
 import { CONTROL_SECTIONS } from './controlSections'
 
@@ -17,16 +16,11 @@ export default function PatronAppControlCentre({ section }: { section: string })
   const [chosenId, setChosenId] = useState<string>()
   const company = companies?.find(({ id }) => id === chosenId) ?? companies?.[0]
   const open = CONTROL_SECTIONS.find((each) => each.section === section) ?? CONTROL_SECTIONS[0]!
-  // On a phone the later ones lie beside the screen.
-  const openTab = useRef<HTMLButtonElement>(null)
-  useEffect(() => {
-    if (companies && open) openTab.current?.scrollIntoView({ block: 'nearest', inline: 'center' })
-  }, [companies, open])
   if (error && !companies) return <LoadError what="The customers" error={error} onRetry={refetch} />
   if (!companies) return <PageSkeleton />
   return (
     <>
-      <PageHeader
+      <PartsHeader
         title="App Operations (All Customers)"
         subtitle={
           <span className="max-lg:hidden">
@@ -44,23 +38,14 @@ export default function PatronAppControlCentre({ section }: { section: string })
             onValueChange={setChosenId}
           />
         }
-      />
-      <Tabs
+        tab="patron-app-management"
+        parts={CONTROL_SECTIONS.map(({ section, label }) => ({ value: section, label }))}
         value={open.section}
         onValueChange={(next) => {
           const page = CONTROL_SECTIONS.find((each) => each.section === next)?.page
           navigate(tabPath(`patron-app-${page}`))
         }}
-        className="shrink-0 print:hidden"
-      >
-        <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
-          {CONTROL_SECTIONS.map(({ section, label }) => (
-            <TabsTrigger key={section} value={section} ref={section === open.section ? openTab : undefined}>
-              {label}
-            </TabsTrigger>
-          ))}
-        </TabsList>
-      </Tabs>
+      />
       {company && <OfCompany key={company.id} company={company} Content={open.Content} />}
     </>
   )

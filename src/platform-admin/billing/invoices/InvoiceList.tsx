@@ -108,7 +108,6 @@ export function InvoiceList() {
         filters={FILTERS}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         searchPlaceholder="Search number or client…"
-        rowButtons={['Mark Paid']}
         rowMenu={(invoice) => [
           { label: 'Print A4', onSelect: () => printing.mutate(invoice) },
           Boolean(invoice.payment_link) && {
@@ -123,7 +122,6 @@ export function InvoiceList() {
           // Of what was withdrawn nothing is owed.
           !['paid', 'cancelled'].includes(invoice.status) && {
             label: 'Mark Paid',
-            inRow: true,
             onSelect: () => paying.mutate(invoice),
           },
         ]}

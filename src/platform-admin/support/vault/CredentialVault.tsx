@@ -93,13 +93,13 @@ export default function CredentialVault({ embedded }: { embedded?: boolean }) {
       // What its terminals are called says it, and the new password needs the room.
       hideOnPhone: 'entirely',
     },
-    { key: 'branch_code', header: 'Store code', searchable: true, hideOnPhone: 'entirely', width: 110 },
+    { key: 'branch_code', header: 'Store code', searchable: true, hideOnPhone: 'entirely', width: 92 },
     {
       key: 'terminal_code',
       header: 'Terminal',
       searchable: true,
       hideOnPhone: true,
-      width: 130,
+      width: 112,
       cell: ({ terminal_code }) => <span className="font-mono">{terminal_code}</span>,
     },
     {
@@ -107,7 +107,7 @@ export default function CredentialVault({ embedded }: { embedded?: boolean }) {
       header: 'Username',
       searchable: true,
       hideOnPhone: true,
-      width: 150,
+      width: 104,
       cell: ({ username }) => <span className="font-mono">{username ?? '—'}</span>,
     },
     {

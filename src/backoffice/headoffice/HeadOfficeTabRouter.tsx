@@ -1,5 +1,6 @@
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useCompanyOptions } from '../options/useCompanyOptions'
+import { ModuleNotEnabled } from '../tabs/ModuleNotEnabled'
 import type { TabPlace } from '../tabs/officePage'
 import { findTab } from '../tabs/officeTabs'
 import { TabNotAvailableNotice } from '../tabs/TabNotAvailableNotice'
@@ -13,6 +14,6 @@ export function HeadOfficeTabRouter({ place }: { place: TabPlace }) {
   if (!tab || (isFranchisee && tab.headOfficeOnly)) {
     return <TabNotAvailableNotice tab={place.tab} onBack={() => place.openTab('overview')} />
   }
-  if (tab.option && !isEnabled(tab.option)) return <p>This module is not enabled for your company.</p>
+  if (tab.option && !isEnabled(tab.option)) return <ModuleNotEnabled />
   return <TabPage tab={tab} place={place} />
 }

@@ -20,7 +20,7 @@ const COLUMNS: DataColumn<Event>[] = [
     header: 'Action',
     searchable: true,
     sortable: false,
-    width: 156,
+    width: 150,
     cell: ({ action_words, risk_level }) => (
       <span className="flex min-w-0 items-center gap-2">
         <RiskIcon level={risk_level} />
@@ -39,6 +39,7 @@ const COLUMNS: DataColumn<Event>[] = [
   {
     key: 'user_name',
     header: 'User',
+    width: 126,
     searchable: true,
     sortable: false,
     hideOnPhone: true,
@@ -67,14 +68,14 @@ const COLUMNS: DataColumn<Event>[] = [
     key: 'risk_level',
     header: 'Risk',
     sortable: false,
-    width: 84,
+    width: 96,
     hideOnPhone: 'entirely',
     cell: ({ risk_level }) => <RiskBadge level={risk_level} />,
   },
   {
     key: 'created_at',
     header: 'Time',
-    width: 148,
+    width: 166,
     hideOnPhone: true,
     cell: ({ created_at }) => dateTime(created_at),
   },
@@ -84,7 +85,6 @@ const BRANCH: DataColumn<Event> = {
   key: 'branch',
   header: 'Branch',
   value: ({ branches }) => branches?.name ?? '—',
-  width: 196,
   hideOnPhone: true,
 }
 

@@ -61,7 +61,7 @@ export const productColumns = (isBranch: boolean): readonly DataColumn<ProductLi
   {
     key: 'variant_count',
     header: 'Variants',
-    width: 78,
+    width: 90,
     numeric: true,
     hideOnPhone: 'entirely',
     cell: ({ variant_count: variants }) => (variants ? count(variants) : '—'),
@@ -69,7 +69,7 @@ export const productColumns = (isBranch: boolean): readonly DataColumn<ProductLi
   {
     key: 'modifier_count',
     header: 'Modifiers',
-    width: 86,
+    width: 100,
     numeric: true,
     hideOnPhone: 'entirely',
     cell: ({ modifier_count: modifiers }) => (modifiers ? count(modifiers) : '—'),

@@ -11,6 +11,7 @@ import { type PeriodPresetKey, periodPresetRange } from '@/reports/output/period
 import { ReportActions } from '@/reports/output/ReportActions'
 import { counted } from '@/shared/counted'
 import { count, day, money } from '@/shared/officeText'
+import { EmptyState } from '@/ui/EmptyState'
 import { PageHeader } from '@/ui/PageHeader'
 import { Select } from '@/ui/Select'
 import { StatCard, StatRow } from '@/ui/StatCard'
@@ -41,7 +42,7 @@ export default function WaiterPerformancePage() {
   const { tenantId: customerId = '', branchId = '' } = usePortalContext().context
   // The backend hides alerts from all others, and no alert would be good news.
   const { mayManage, isAsking } = useMayManage('view_analytics', customerId)
-  if (!branchId) return <p>Select a branch to view waiter performance</p>
+  if (!branchId) return <EmptyState title="Select a branch to view waiter performance" />
   if (isAsking) return <PageSkeleton />
   if (!mayManage) {
     return (
@@ -87,17 +88,21 @@ function PerformanceOfBranch(place: Pick<WaiterScope, 'customerId' | 'branchId'>
             ? alerts.data.length > 0 && <State needs="now">{counted(alerts.data.length, 'Alert')}</State>
             : alerts.isError && <State needs="soon">Alerts not loaded</State>
         }
-        actions={<ReportActions compact printContainerId={CONTAINER} reportTitle={TITLE} />}
+        actions={
+          <>
+            <div data-printed={`Period: ${day(scope.from)} to ${day(scope.to)}`}>
+              <Select
+                aria-label="Period"
+                className="w-40"
+                options={PERIODS}
+                value={period}
+                onValueChange={setPeriod}
+              />
+            </div>
+            <ReportActions compact printContainerId={CONTAINER} reportTitle={TITLE} />
+          </>
+        }
       />
-      <div className="-mt-3 print:hidden" data-printed={`Period: ${day(scope.from)} to ${day(scope.to)}`}>
-        <Select
-          aria-label="Period"
-          className="h-control-sm w-40"
-          options={PERIODS}
-          value={period}
-          onValueChange={setPeriod}
-        />
-      </div>
       <div data-report-table-id={FIGURES}>
         <StatRow>
           {figures.map(([label, value, note]) => (

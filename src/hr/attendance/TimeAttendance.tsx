@@ -5,7 +5,9 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { dateTime } from '@/shared/officeText'
 import { sastTimeString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { useCard } from '@/ui/ground'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { useSave } from '@/ui/record/useSave'
@@ -69,12 +71,15 @@ function OwnClock({ branchId }: { branchId?: string }) {
       tell(reply.result)
     },
   })
+  const card = useCard()
   const shift = state.data?.openShift
   if (state.error && !state.data) {
     return <LoadError what="Your shift" error={state.error} onRetry={state.refetch} />
   }
   return (
-    <div className="mx-auto grid max-w-sm justify-items-center gap-6 py-10 text-center">
+    <div
+      className={cn('mx-auto grid w-full max-w-md justify-items-center gap-6 px-8 py-10 text-center', card)}
+    >
       <Clock aria-hidden className="size-14 text-muted-foreground" />
       <Now />
       <Button

@@ -23,7 +23,7 @@ const PAPERS: DataColumn<EmployeeRow>[] = [
     cell: employeeName,
     searchable: employeeName,
   },
-  { key: 'employee_number', header: 'Employee #', width: 104, searchable: true, hideOnPhone: true },
+  { key: 'employee_number', header: 'Employee #', width: 116, searchable: true, hideOnPhone: true },
   {
     key: 'email',
     header: 'Email',

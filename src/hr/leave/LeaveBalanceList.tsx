@@ -8,7 +8,7 @@ import { type LeaveBalance, leaveBalancesOf } from './leaveBalances'
 const days = (
   key: 'opening_balance_days' | 'accrued_days' | 'taken_days' | 'adjusted_days' | 'balance_days',
   header: string,
-  width = 82,
+  width = 90,
 ): DataColumn<LeaveBalance> => ({
   key,
   header,
@@ -35,14 +35,14 @@ const COLUMNS: DataColumn<LeaveBalance>[] = [
   {
     key: 'cycle_start_date',
     header: 'Cycle',
-    width: 214,
+    width: 235,
     hideOnPhone: true,
     cell: (row) => `${day(row.cycle_start_date)} → ${day(row.cycle_end_date)}`,
   },
   days('opening_balance_days', 'Opening'),
   days('accrued_days', 'Accrued'),
   days('taken_days', 'Taken'),
-  days('adjusted_days', 'Adjustments', 104),
+  days('adjusted_days', 'Adjustments', 120),
   days('balance_days', 'Balance'),
 ]
 

@@ -20,7 +20,7 @@ import { taxYearOf, taxYearText } from './taxYear'
 import { usePayRunSteps } from './usePayRunSteps'
 
 const COLUMNS: DataColumn<PayRun>[] = [
-  { key: 'run_number', header: 'Run #', width: 136, searchable: true },
+  { key: 'run_number', header: 'Run #', width: 148, searchable: true },
   {
     key: 'description',
     header: 'Description',
@@ -39,7 +39,7 @@ const COLUMNS: DataColumn<PayRun>[] = [
   {
     key: 'status',
     header: 'Status',
-    width: 108,
+    width: 124,
     hideOnPhone: true,
     value: statusText,
     cell: (run) => <State needs={isLate(run) ? 'now' : undefined}>{statusText(run)}</State>,

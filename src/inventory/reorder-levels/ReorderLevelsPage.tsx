@@ -103,7 +103,7 @@ function columnsFor(changes: LevelChanges, onChange: Change | null): DataColumn<
       key: 'auto_po',
       header: 'Auto PO',
       hint: 'Kept on record. Orders are made by people, from PO Suggestions.',
-      width: 100,
+      width: 115,
       cell: (row) => (
         <Switch
           aria-label={`Auto PO for ${row.name}`}

@@ -98,7 +98,7 @@ const columnsFor = (settings: LoyaltySettings | null): DataColumn<Member>[] => [
   {
     key: 'created_at',
     header: 'Member since',
-    width: 116,
+    width: 132,
     hideOnPhone: 'entirely',
     cell: ({ created_at }) => day(created_at),
   },

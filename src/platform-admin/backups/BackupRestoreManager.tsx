@@ -43,7 +43,7 @@ const columnsWith = (...own: DataColumn<RestorePoint>[]): DataColumn<RestorePoin
   {
     key: 'backup_name',
     header: 'Label',
-    width: 84,
+    width: 124,
     searchable: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -52,7 +52,7 @@ const columnsWith = (...own: DataColumn<RestorePoint>[]): DataColumn<RestorePoin
     key: 'backup_scope',
     header: 'Scope',
     sortable: false,
-    width: 76,
+    width: 96,
     hideOnPhone: 'entirely',
     cell: scopeOf,
   },
@@ -132,7 +132,7 @@ function Backups({ isOperator }: { isOperator: boolean }) {
           description: 'Click "Backup Everything" to create your first full backup.',
         }}
         onRowClick={open}
-        rowButtons={['Download', 'Dry Run', 'Restore']}
+        rowButtons={['Download', 'Restore']}
         rowMenu={(point) => [
           Boolean(point.storage_path) && {
             label: 'Download',
@@ -141,7 +141,6 @@ function Backups({ isOperator }: { isOperator: boolean }) {
           },
           Boolean(point.storage_path) && {
             label: 'Dry Run',
-            inRow: true,
             onSelect: () => setRestore({ point, restores: false }),
           },
           Boolean(point.storage_path) && {

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { Dialog, DialogBody, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { CARD } from '@/ui/ground'
 import { SheetContent } from '@/ui/Sheet'
 import { useMediaQuery } from '@/ui/useMediaQuery'
 
@@ -21,7 +22,10 @@ interface SidePanelProps {
 export function SidePanel({ title, hint, isOpen, onClose, children }: SidePanelProps) {
   if (useHasRoom()) {
     return (
-      <aside aria-label={title} className="sticky top-16 max-h-[calc(100dvh-5rem)] overflow-y-auto p-1">
+      <aside
+        aria-label={title}
+        className={`sticky top-16 max-h-[calc(100dvh-5rem)] self-start overflow-y-auto p-3 ${CARD}`}
+      >
         <h2 className="mb-3 font-semibold">{title}</h2>
         {isOpen ? children : <p className="text-muted-foreground">{hint}</p>}
       </aside>

@@ -2,6 +2,7 @@ import { TriangleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/Accordion'
 import { Button } from '@/ui/Button'
+import { CARD } from '@/ui/ground'
 import { useSave } from '@/ui/record/useSave'
 import { notify } from '@/ui/toast'
 import { QzState } from '../qz/QzState'
@@ -13,7 +14,7 @@ import { HelpTable } from './RoutingHelp'
 /** What is read once, by whoever installs printers. */
 export function SetupGuides() {
   return (
-    <Accordion type="multiple" className="border-y">
+    <Accordion type="multiple" className={`px-3 ${CARD}`}>
       <AccordionItem value="guide">
         <AccordionTrigger>Printer Setup Guide</AccordionTrigger>
         <AccordionContent className="grid gap-6 pt-1">

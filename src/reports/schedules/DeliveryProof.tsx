@@ -39,7 +39,7 @@ const columnsOf = (verdictOf: (proof: Proof) => Verdict): DataColumn<Proof>[] =>
   {
     key: 'started_at',
     header: 'Sent',
-    width: 170,
+    width: 156,
     hideOnPhone: true,
     cell: ({ started_at }) => dateTime(started_at),
   },
@@ -68,14 +68,14 @@ const columnsOf = (verdictOf: (proof: Proof) => Verdict): DataColumn<Proof>[] =>
   {
     key: 'message_id',
     header: 'Message ID',
-    width: 130,
+    width: 100,
     hideOnPhone: 'entirely',
     cell: ({ message_id }) => message_id ?? '—',
   },
   {
     key: 'confirmed_at',
     header: 'Logged At',
-    width: 170,
+    width: 150,
     hideOnPhone: 'entirely',
     cell: ({ confirmed_at }) => dateTime(confirmed_at),
   },

@@ -32,7 +32,7 @@ const columnsWith = (
   {
     key: 'branch',
     header: 'Scope',
-    width: 140,
+    width: 130,
     sortable: false,
     hideOnPhone: true,
     cell: ({ branch_id, branch }) => (branch_id ? (branch?.name ?? 'Branch') : 'Tenant-wide'),
@@ -40,7 +40,7 @@ const columnsWith = (
   {
     key: 'schedule_cron',
     header: 'Schedule',
-    width: 180,
+    width: 140,
     sortable: false,
     hideOnPhone: true,
     cell: ({ schedule_cron, timezone }) => (
@@ -50,7 +50,6 @@ const columnsWith = (
   {
     key: 'recipients',
     header: 'Recipients',
-    width: 140,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ recipients }) => recipients.join(', ') || '—',
@@ -58,7 +57,7 @@ const columnsWith = (
   {
     key: 'is_active',
     header: 'Active',
-    width: 85,
+    width: 72,
     sortable: false,
     hideOnPhone: true,
     cell: (schedule) =>
@@ -75,14 +74,14 @@ const columnsWith = (
   {
     key: 'last_run_at',
     header: 'Last Run',
-    width: 160,
+    width: 150,
     hideOnPhone: 'entirely',
     cell: ({ last_run_at }) => dateTime(last_run_at),
   },
   {
     key: 'last_status',
     header: 'Status',
-    width: 100,
+    width: 92,
     sortable: false,
     cell: ({ last_status, last_error }) => (
       <span title={last_error ?? undefined}>

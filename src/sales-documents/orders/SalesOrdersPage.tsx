@@ -31,7 +31,7 @@ import {
 type Order = RowOf<ReturnType<typeof salesOrdersOf>>
 
 const COLUMNS: DataColumn<Order>[] = [
-  { key: 'order_number', header: 'Order #', width: 120, searchable: true, sortable: false },
+  { key: 'order_number', header: 'Order #', width: 112, searchable: true, sortable: false },
   {
     key: 'client_name',
     header: 'Client',
@@ -43,14 +43,14 @@ const COLUMNS: DataColumn<Order>[] = [
   {
     key: 'created_at',
     header: 'Order date',
-    width: 110,
+    width: 112,
     hideOnPhone: 'entirely',
     cell: ({ order_date }) => day(order_date),
   },
   {
     key: 'required_date',
     header: 'Required',
-    width: 110,
+    width: 112,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ required_date }) => day(required_date),
@@ -67,7 +67,7 @@ const COLUMNS: DataColumn<Order>[] = [
     key: 'total_incl',
     header: 'Total (incl)',
     numeric: true,
-    width: 112,
+    width: 122,
     sortable: false,
     cell: ({ total_incl }) => money(total_incl),
   },
@@ -78,15 +78,6 @@ const STATUSES = Object.entries(ORDER_STATUSES).map(([value, label]) => ({ value
 interface Step {
   order: { id: string; order_number: string | null }
   move: Move
-}
-
-function PrintOrder({ id }: { id: string }) {
-  const { mutate: print, isPending } = useSave(printSalesOrder, { failure: 'Print failed' })
-  return (
-    <Button size="sm" variant="outline" title="Print A4" disabled={isPending} onClick={() => print(id)}>
-      Print
-    </Button>
-  )
 }
 
 /** Said before somebody has typed an order that belongs nowhere. */
@@ -105,13 +96,13 @@ export default function SalesOrdersPage() {
       {
         key: 'actions',
         header: 'Actions',
-        width: 256,
+        // Printing stands in the menu: with it here the client's name would be cut.
+        width: 194,
         sortable: false,
         csv: false,
         hideOnPhone: 'entirely',
         cell: (order) => (
           <span className="flex gap-1">
-            <PrintOrder id={order.id} />
             <OrderSteps order={order} size="sm" onMove={(move) => setStep({ order, move })} />
           </span>
         ),
@@ -119,7 +110,7 @@ export default function SalesOrdersPage() {
       {
         key: 'menu',
         header: '',
-        width: 64,
+        width: 56,
         sortable: false,
         csv: false,
         cell: (order) => (

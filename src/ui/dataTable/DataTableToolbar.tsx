@@ -63,7 +63,13 @@ export function DataTableToolbar<Row>(props: DataTableToolbarProps<Row>) {
   return (
     <div className="flex flex-wrap items-center gap-2 print:hidden">
       {(name || note) && (
-        <div className={cn('mr-2 max-sm:basis-full', note && 'basis-full')}>
+        <div
+          className={cn(
+            'mr-2 max-sm:basis-full',
+            // A sentence has the line to itself, unless nothing would stand below it but the buttons.
+            note && (isSearched || filters.length > 0 || children ? 'basis-full' : 'flex-1'),
+          )}
+        >
           {name && <h2 className="font-semibold">{name}</h2>}
           {note && <p className="text-pretty text-muted-foreground text-xs">{note}</p>}
         </div>

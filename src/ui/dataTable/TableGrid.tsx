@@ -12,12 +12,16 @@ import { DataTableBody } from '@/ui/dataTable/DataTableBody'
 import { DataTableFooter } from '@/ui/dataTable/DataTableFooter'
 import { DataTableHeader } from '@/ui/dataTable/DataTableHeader'
 import { DataTableSkeleton } from '@/ui/dataTable/DataTableSkeleton'
+import { fontWidth } from '@/ui/dataTable/fontWidth'
 import type { FoundRows } from '@/ui/dataTable/foundRows'
 import type { Sort } from '@/ui/dataTable/tableView'
 import { useKeptPlace } from '@/ui/dataTable/useKeptPlace'
 import type { Marks } from '@/ui/dataTable/useMarks'
 import type { MenuActions } from '@/ui/menuActions'
 import { PHONE, TOUCH, useMediaQuery } from '@/ui/useMediaQuery'
+
+/** Tills write 16 px. */
+const TILL_SCALE = 16 / 14
 
 const ROW_HEIGHT = 36
 const TOUCH_ROW_HEIGHT = 44
@@ -85,6 +89,7 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
   // Measured once: no column moves while somebody searches, sorts or scrolls on.
   const [lengths, setLengths] = useState<Lengths>()
   if (!lengths && rows.length > 0) setLengths(lengthsOf(columns, rows))
+  const [wider] = useState(fontWidth)
   const rowHeight =
     details.length > 0 ? TWO_LINE_ROW_HEIGHT : phone || touch || till ? TOUCH_ROW_HEIGHT : ROW_HEIGHT
   const onScrolled = useKeptPlace(scroller, rows, rowHeight, found.order)
@@ -123,7 +128,7 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
         aria-busy={found.isBusy}
         data-short={rows.length < SHORT || undefined}
         className={cn('block', !till && !touch && SMALL_BUTTONS)}
-        style={columnGrid(shown, extras, till, till ? undefined : lengths)}
+        style={till ? columnGrid(shown, extras, TILL_SCALE) : columnGrid(shown, extras, wider, lengths)}
       >
         <DataTableHeader
           columns={shown}

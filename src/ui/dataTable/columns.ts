@@ -128,13 +128,13 @@ export const lengthsOf = <Row>(columns: readonly DataColumn<Row>[], rows: readon
 export function columnGrid<Row>(
   columns: readonly DataColumn<Row>[],
   extras: Extras,
-  till: boolean,
+  /** Widths are given for 14 px of the office's own font. */
+  scale: number,
   lengths?: Lengths,
 ) {
-  // Widths are given for the back office's text of 14 px; tills write 16 px.
   const sized = ({ width }: DataColumn<Row>, place: number) => {
     const wanted = width ?? (place === 0 ? MIN_WIDTH.first : MIN_WIDTH.other)
-    return Math.round(till ? (wanted * 16) / 14 : wanted)
+    return Math.round(wanted * scale)
   }
   const rigid = columns.every((column) => column.width)
   const tracks = columns.map((column, place) => {

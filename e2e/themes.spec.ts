@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url'
 import { expect, test } from '@playwright/test'
 import { randomFrom } from '../drills/random'
 import { paintOf } from '../src/core/portal/themePaint'
+import { TINTED } from '../src/ui/tones'
 
 const SURFACES = ['bg-background', 'bg-card', 'bg-popover', 'bg-sidebar']
 /** As the controls have them: the style sheet holds no other classes. */
@@ -12,6 +13,7 @@ const WRITING = [
   ...['bg-secondary text-secondary-foreground', 'bg-destructive text-destructive-foreground'],
   ...['text-primary', 'text-destructive', 'text-warning', 'text-success', 'text-info'],
   ...['bg-destructive/12 text-destructive', 'bg-success/12 text-success', 'bg-warning/15 text-warning'],
+  ...Object.values(TINTED),
 ]
 const COLOURS = [
   'primary',

@@ -49,6 +49,11 @@ export default function CfrReturnsPanel() {
     <div className="flex h-full min-h-0 grow flex-col gap-3">
       <PageHeader
         title="SAPS 350(a)/(b) Returns"
+        subtitle={
+          <>
+            Weekly submissions to the CFR under Reg 39. <strong>Nil returns are compulsory.</strong>
+          </>
+        }
         state={open && <Deadline end={(open.at(-1) ?? cfrWeekRange()).end} />}
         actions={
           <Button disabled={!hasPermission} onClick={() => setGenerating(true)}>
@@ -56,9 +61,6 @@ export default function CfrReturnsPanel() {
           </Button>
         }
       />
-      <p className="-mt-2 text-muted-foreground">
-        Weekly submissions to the CFR under Reg 39. <strong>Nil returns are compulsory.</strong>
-      </p>
       {missed.length > 0 && (
         <Alert
           variant="destructive"

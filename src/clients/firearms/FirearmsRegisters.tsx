@@ -41,10 +41,11 @@ export default function FirearmsRegisters() {
   const store = { tenantId, branchId }
   return (
     <div className="flex h-full min-h-0 grow flex-col gap-3">
-      <PageHeader title="FCA Statutory Registers" state={<ChainState store={store} type={type.value} />} />
-      <p className="-mt-2 text-muted-foreground">
-        Append-only ledger per Reg 37. Rows can be corrected but never edited or deleted.
-      </p>
+      <PageHeader
+        title="FCA Statutory Registers"
+        subtitle="Append-only ledger per Reg 37. Rows can be corrected but never edited or deleted."
+        state={<ChainState store={store} type={type.value} />}
+      />
       <Tabs
         value={type.value}
         onValueChange={(value) => setParams((next) => next.set('register', value), LEADS_AWAY)}

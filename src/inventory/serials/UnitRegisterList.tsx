@@ -23,7 +23,7 @@ const COLUMNS: DataColumn<ListedUnit>[] = [
   {
     key: 'serial_number',
     header: 'Serial',
-    width: 200,
+    width: 160,
     searchable: true,
     sortable: false,
     cell: ({ serial_number, unit_number }) => serial_number || unit_number || '—',
@@ -31,7 +31,7 @@ const COLUMNS: DataColumn<ListedUnit>[] = [
   {
     key: 'unit_number',
     header: 'Unit no',
-    width: 110,
+    width: 100,
     searchable: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -40,7 +40,7 @@ const COLUMNS: DataColumn<ListedUnit>[] = [
   {
     key: 'product_sku',
     header: 'SKU',
-    width: 130,
+    width: 100,
     searchable: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -48,14 +48,14 @@ const COLUMNS: DataColumn<ListedUnit>[] = [
   {
     key: 'status',
     header: 'Status',
-    width: 120,
+    width: 104,
     sortable: false,
     cell: ({ status }) => <UnitStatus status={status} />,
   },
   {
     key: 'condition',
     header: 'Condition',
-    width: 110,
+    width: 96,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ condition }) => CONDITIONS.find(({ value }) => value === condition)?.label ?? condition ?? '—',
@@ -63,14 +63,14 @@ const COLUMNS: DataColumn<ListedUnit>[] = [
   {
     key: 'received_at',
     header: 'Received',
-    width: 130,
+    width: 114,
     hideOnPhone: true,
     cell: ({ received_at }) => day(received_at),
   },
   {
     key: 'cost',
     header: 'Cost',
-    width: 120,
+    width: 112,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',

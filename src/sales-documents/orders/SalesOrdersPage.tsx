@@ -110,7 +110,7 @@ export default function SalesOrdersPage() {
       {
         key: 'menu',
         header: '',
-        width: 56,
+        width: 64,
         sortable: false,
         csv: false,
         cell: (order) => (

@@ -38,7 +38,7 @@ type DataTableRowProps<Row> = {
 function Details<Row>({ row, details }: { row: Row; details: readonly DataColumn<Row>[] }) {
   const filled = details
     .map((column) => ({ column, content: cellContent(column, row) }))
-    .filter(({ content }) => Boolean(content) || content === 0)
+    .filter(({ content }) => (Boolean(content) || content === 0) && content !== '—')
   return (
     <div className="truncate text-muted-foreground text-xs">
       {filled.map(({ column, content }, index) => (

@@ -9,6 +9,7 @@ import { EmptyState } from '@/ui/EmptyState'
 import { ErrorState } from '@/ui/ErrorState'
 import { ProductTable } from '@/ui/gallery/ProductTable'
 import { makeProducts } from '@/ui/gallery/products'
+import { MenuTabs } from '@/ui/MenuTabs'
 import { PageHeader } from '@/ui/PageHeader'
 import { Group } from '@/ui/Section'
 import { StatCard, StatRow } from '@/ui/StatCard'
@@ -97,6 +98,7 @@ function Widgets() {
           <ActionTile icon={RotateCcw} label="Refund" variant="warning" onClick={() => {}} />
         </div>
       </Group>
+      <ManyParts />
       <TabbedSections
         tabs={[
           {
@@ -206,5 +208,26 @@ export function OfficePages() {
       <Route path="/failed" element={<Failed />} />
       <Route path="*" element={<Products />} />
     </Routes>
+  )
+}
+
+function ManyParts() {
+  const [part, setPart] = useState('orders')
+  return (
+    <MenuTabs
+      label="Parts"
+      value={part}
+      onValueChange={setPart}
+      groups={[
+        { label: 'Orders', tabs: [{ value: 'orders', label: 'Orders' }] },
+        {
+          label: 'Reports',
+          tabs: [
+            { value: 'sales', label: 'Sales' },
+            { value: 'stock', label: 'Stock' },
+          ],
+        },
+      ]}
+    />
   )
 }

@@ -37,6 +37,7 @@ export function StructureList<Row extends StructureRow>(props: StructureListProp
     key: 'status',
     header: 'Status',
     width: 110,
+    hideOnPhone: true,
     value: (row) => (row.is_active ? 'Active' : 'Inactive'),
     cell: (row) => <State>{row.is_active ? 'Active' : 'Inactive'}</State>,
   }

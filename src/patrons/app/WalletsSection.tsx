@@ -17,7 +17,7 @@ const WALLETS: DataColumn<Wallet>[] = [
   {
     key: 'id',
     header: 'Wallet',
-    width: 140,
+    width: 112,
     sortable: false,
     searchable: true,
     cell: ({ id }) => <span className="font-mono">{shortId(id)}</span>,
@@ -31,7 +31,7 @@ const WALLETS: DataColumn<Wallet>[] = [
     key: 'balanceCents',
     header: 'Balance',
     numeric: true,
-    width: 160,
+    width: 130,
     cell: ({ balanceCents }) => money(balanceCents / 100),
   },
   {

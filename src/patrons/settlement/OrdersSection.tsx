@@ -20,7 +20,13 @@ const COLUMNS: DataColumn<AppOrder>[] = [
     searchable: true,
     cell: ({ order_number }) => <span className="font-mono">{order_number || '—'}</span>,
   },
-  { key: 'state', header: 'State', width: 110, cell: ({ state }) => <State>{state}</State> },
+  {
+    key: 'state',
+    header: 'State',
+    width: 110,
+    hideOnPhone: true,
+    cell: ({ state }) => <State>{state}</State>,
+  },
   { key: 'payment_state', header: 'Payment', width: 110, hideOnPhone: true },
   { key: 'total', header: 'Total', numeric: true, width: 120, cell: ({ total }) => money(total) },
   {
@@ -34,6 +40,7 @@ const COLUMNS: DataColumn<AppOrder>[] = [
     key: 'handoff',
     header: 'Till hand-off',
     width: 130,
+    hideOnPhone: true,
     sortable: false,
     cell: (order) => (
       <State needs={order.sale_handoff_status === 'blocked' ? 'soon' : undefined}>{handoffText(order)}</State>

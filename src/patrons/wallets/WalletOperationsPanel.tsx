@@ -107,7 +107,13 @@ const TOPUP_COLUMNS: DataColumn<Topup>[] = [
     hideOnPhone: true,
     cell: ({ provider_reference }) => provider_reference ?? '—',
   },
-  { key: 'created_at', header: 'Created', width: 180, cell: ({ created_at }) => dateTime(created_at) },
+  {
+    key: 'created_at',
+    header: 'Created',
+    width: 160,
+    hideOnPhone: true,
+    cell: ({ created_at }) => dateTime(created_at),
+  },
   {
     key: 'amount_cents',
     header: 'Amount',

@@ -90,11 +90,11 @@ export default function TerminalVersionsPanel() {
     />
   )
   return (
-    <FleetPage title="Terminal Versions" isWatched={figures?.is_watched}>
-      <p className="max-w-5xl text-muted-foreground">
-        The web version updates itself from the hosted site with every release. The shell version changes only
-        when the desktop application is installed anew (bridge shell 1.0.146 or newer).
-      </p>
+    <FleetPage
+      title="Terminal Versions"
+      about="The web version updates itself from the hosted site with every release. The shell version changes only when the desktop application is installed anew (bridge shell 1.0.146 or newer)."
+      isWatched={figures?.is_watched}
+    >
       <StatRow>
         <CountCard failed={isError} label="Terminals" count={figures?.terminals} sub="In service" />
         {figure('Up to date', 'upToDate', `${MIN_EDGE_REFUND_VERSION} or newer`)}

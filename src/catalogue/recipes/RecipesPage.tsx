@@ -115,7 +115,7 @@ function ProductList({ book, chosen, onChoose, className }: ProductListProps) {
   )
   return (
     <Section title="Select Product" className={className}>
-      <div className="rounded-md border focus-within:border-ring">
+      <div className="-mx-1">
         <Choices
           options={options}
           isChosen={(id) => id === chosen}

@@ -4,6 +4,7 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { counted } from '@/shared/counted'
 import { downloadCsv } from '@/shared/files'
 import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
 import { ColumnItems } from '@/ui/dataTable/ColumnItems'
 import type { DataColumn } from '@/ui/dataTable/columns'
 import { SearchField } from '@/ui/dataTable/DataTableToolbar'
@@ -13,6 +14,7 @@ import { shownText } from '@/ui/dataTable/shownText'
 import { TableGrid } from '@/ui/dataTable/TableGrid'
 import type { Sort } from '@/ui/dataTable/tableView'
 import { useColumnChoice } from '@/ui/dataTable/useColumnChoice'
+import { useCard } from '@/ui/ground'
 import { Menu, MenuContent, MenuTrigger } from '@/ui/Menu'
 import { searchRows } from '@/ui/sortRows'
 import { usePrinting } from '@/ui/usePrinting'
@@ -86,6 +88,7 @@ export function DataTableReport<Row>({
     return () => ReportExportRegistry.removeTable(tableId)
   }, [tableId, columns, rows, captionText, rowNumbers, showTotals])
 
+  const card = useCard()
   const choice = useColumnChoice(`report-cols:${fileName}`)
   const [sort, setSort] = useState<Sort>()
   const [search, setSearch] = useState('')
@@ -115,10 +118,7 @@ export function DataTableReport<Row>({
 
   if (rows.length === 0) {
     return (
-      <p
-        data-report-table-id={tableId}
-        className="rounded-md border px-4 py-8 text-center text-muted-foreground"
-      >
+      <p data-report-table-id={tableId} className={cn('px-4 py-8 text-center text-muted-foreground', card)}>
         {empty}
       </p>
     )
@@ -140,7 +140,7 @@ export function DataTableReport<Row>({
 
   const { start, end } = pageOf(found.length, place)
   return (
-    <div data-report-table-id={tableId} className="flex flex-col gap-2">
+    <div data-report-table-id={tableId} className={cn('flex flex-col gap-2', card)}>
       <div className="flex flex-wrap items-center gap-2 print:hidden">
         {searchable && (
           <SearchField

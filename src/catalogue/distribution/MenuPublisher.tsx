@@ -71,23 +71,21 @@ function JobsOf({ tenantId }: { tenantId: string }) {
   ]
   return (
     <>
-      <div className="flex items-center justify-between gap-4">
-        <div>
-          <h2 className="font-semibold">Menu Publisher</h2>
-          <p className="text-muted-foreground">{ONLY_ON_RECORD}</p>
-        </div>
-        {mayPublish && (
-          <Button onClick={() => setIsCreating(true)}>
-            <Plus /> New Publish
-          </Button>
-        )}
-      </div>
       <DataTable
-        label="Menu publishes"
+        label="Menu Publisher"
+        named
+        note={ONLY_ON_RECORD}
         rows={data}
         error={error}
         onRetry={refetch}
         columns={columns}
+        actions={
+          mayPublish && (
+            <Button onClick={() => setIsCreating(true)}>
+              <Plus /> New Publish
+            </Button>
+          )
+        }
         empty={{ title: 'No menu publishes yet. Create one to push menus to your stores.' }}
       />
       <FormDialog open={isCreating} onClose={() => setIsCreating(false)} refresh={REFRESHED}>

@@ -46,14 +46,13 @@ export const productColumns = (isBranch: boolean): readonly DataColumn<ProductLi
   {
     key: 'price',
     header: 'Sell Price',
-    width: isBranch ? 206 : 110,
+    width: isBranch ? 156 : 110,
     numeric: true,
     value: priceOf,
     cell: (product) => (
-      <span className="flex justify-end gap-2">
+      <span className="grid justify-items-end leading-4">
+        {money(priceOf(product))}
         {isOwnPrice(product, product.branch_price) && <Override hqPrice={resolveRetailPrice(product)} />}
-        {/* Half an amount reads like another amount. */}
-        <span className="shrink-0">{money(priceOf(product))}</span>
       </span>
     ),
     csv: (product) => priceOf(product),
@@ -61,7 +60,7 @@ export const productColumns = (isBranch: boolean): readonly DataColumn<ProductLi
   {
     key: 'variant_count',
     header: 'Variants',
-    width: 90,
+    width: 80,
     numeric: true,
     hideOnPhone: 'entirely',
     cell: ({ variant_count: variants }) => (variants ? count(variants) : '—'),
@@ -86,7 +85,7 @@ export const productColumns = (isBranch: boolean): readonly DataColumn<ProductLi
 const Override = ({ hqPrice }: { hqPrice: number }) => (
   <span
     title={`HQ price ${money(hqPrice)}`}
-    className="self-center truncate text-muted-foreground text-xs max-sm:hidden"
+    className="max-w-full truncate text-muted-foreground text-xs leading-3.5 max-sm:hidden"
   >
     Override · HQ {money(hqPrice)}
   </span>

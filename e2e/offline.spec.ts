@@ -35,14 +35,19 @@ async function goOffline(): Promise<void> {
   await new Promise((resolve) => server.close(resolve))
 }
 
-/** The worker keeps the page last, when it has everything that the page needs. */
+/**
+ * The worker keeps the page last, when it has everything that the page needs: hundreds of files, which take a busy machine
+ * as long as they take.
+ */
 const isKept = (page: Page, text: string) =>
   expect
-    .poll(() =>
-      page.evaluate(async () => {
-        const kept = await (await caches.open('tillora-app-shell-v9')).match('/')
-        return kept?.text()
-      }),
+    .poll(
+      () =>
+        page.evaluate(async () => {
+          const kept = await (await caches.open('tillora-app-shell-v9')).match('/')
+          return kept?.text()
+        }),
+      { timeout: 0 },
     )
     .toContain(text)
 

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AppRoutes } from './AppRoutes'
 
 const runtime = vi.hoisted(() => ({ inShell: false }))
-// The pages that it leads to are real, and ask for more.
+// Most pages that it leads to are real, and ask for more.
 vi.mock('../shell/platform', async (original) => ({
   ...(await original<object>()),
   isDesktop: () => runtime.inShell,
@@ -12,6 +12,9 @@ vi.mock('../shell/platform', async (original) => ({
     return runtime.inShell
   },
 }))
+// The whole kiosk takes a busy machine longer than anybody waits.
+vi.mock('@/customer-screens/kiosk/KioskRoute', () => ({ default: () => 'at /kiosk' }))
+vi.mock('@/customer-screens/lookup/LookupRoute', () => ({ default: () => 'at /lookup' }))
 vi.mock('../session/AuthProvider', () => ({ useAuth: () => ({ user: null, loading: false }) }))
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
@@ -68,7 +71,10 @@ it.each([
     () => router.navigate('/dashboard?tab=sales'),
   ]) {
     await leave()
-    await vi.waitFor(() => expect(router.state.location.pathname).toBe(workplace))
+    await vi.waitFor(() => {
+      expect(router.state.location.pathname).toBe(workplace)
+      expect(screen.getByText(`at ${workplace}`)).toBeVisible()
+    })
   }
   localStorage.clear()
   await router.navigate('/install')

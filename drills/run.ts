@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { availableParallelism } from 'node:os'
 import { parseArgs } from 'node:util'
+import { buildApplication } from '../backend/application'
 
 /*
  * Plays the drills with many seeds: `npm run drill -- --seeds 1000`, or one again: `npm run drill -- --seed 4711`.
@@ -13,6 +14,9 @@ if (!Number.isInteger(first) || !Number.isInteger(count) || count < 1) {
   console.error('Usage: npm run drill -- [--seeds 1000] [--seed 4711]')
   process.exit(2)
 }
+
+// Some drills run it in a real browser, and all processes share it.
+await buildApplication(console.info)
 
 const processes = Math.min(Math.ceil(availableParallelism() / 2), Math.ceil(count / 10))
 const share = Math.ceil(count / processes)

@@ -63,6 +63,11 @@ watchTabWake(() => {
 })
 
 function render(): void {
+  const { dataset } = document.documentElement
+  // Its styles have not arrived: the page waits for the line (`index.html`).
+  if (dataset.start === 'broken') return
+  dataset.start = 'done'
+  sessionStorage.removeItem('tillora.brokenStarts')
   const root = createRoot(document.getElementById('root')!, {
     // Their boundary reports them as what they are; by way of the console they would arrive there first.
     onCaughtError: (error, { componentStack }) => console.warn(error, componentStack),

@@ -1,5 +1,6 @@
 import { CalendarDays } from 'lucide-react'
-import { type ComponentProps, lazy, Suspense, useId, useState } from 'react'
+import { type ComponentProps, Suspense, useId, useState } from 'react'
+import { onDemand } from '@/shared/onDemand'
 import { Button } from '@/ui/Button'
 import { dateToDay, dayToDate, readDay } from '@/ui/dateText'
 import { Input } from '@/ui/Input'
@@ -7,7 +8,7 @@ import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
 import { Skeleton } from '@/ui/Skeleton'
 
 /** As large as the rest of a page, and most people type the day. Who gets no calendar can type it too. */
-const Calendar = lazy(() =>
+const Calendar = onDemand(() =>
   import('@/ui/Calendar').then(
     ({ Calendar }) => ({ default: Calendar }),
     () => ({ default: () => <p>The calendar could not be loaded. Type the day instead.</p> }),

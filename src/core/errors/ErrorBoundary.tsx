@@ -2,6 +2,7 @@ import { TriangleAlert } from 'lucide-react'
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import { Button } from '@/ui/Button'
 import { PageHeading } from '@/ui/PageHeading'
+import { reloadPage } from '../serviceWorker/offlineCopy'
 import { isDomPatchCrash } from './domGuard'
 import { logError } from './errorReporter'
 
@@ -74,7 +75,7 @@ function CrashPanel({ message, onRetry }: { message: string; onRetry: () => void
       )}
       <div className="flex flex-wrap justify-center gap-2">
         <Button onClick={onRetry}>Try Again</Button>
-        <Button variant="outline" onClick={() => window.location.reload()}>
+        <Button variant="outline" onClick={reloadPage}>
           Reload Page
         </Button>
       </div>

@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto'
 import { IDBFactory } from 'fake-indexeddb'
 import { type IDBPDatabase, openDB } from 'idb'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { readDiskState } from './diskRoom'
 import { OfflineStorage, requestIndexedDBRepair, STORES } from './offlineStorage'
 
 const DATABASE = 'tillora_offline'
@@ -34,7 +35,7 @@ afterEach(() => {
 
 describe('what waits in the queue outlives', () => {
   it.each([
-    ['a database that lost a store it needs', 9, null],
+    ['a database that lost a store it needs', 10, null],
     ['a repaired database whose noted version was wiped', 12, null],
     ['a noted version that is no number', 12, 'abc'],
     ['a noted version that no browser accepts', 8, '1e300'],
@@ -52,6 +53,23 @@ describe('what waits in the queue outlives', () => {
     // The next start has to ask for the version that the repair reached.
     expect(Number(localStorage.getItem(VERSION_KEY))).toBeGreaterThan(version)
     expect(await new OfflineStorage().getAll(STORES.PENDING_SALES)).toEqual([SALE])
+  })
+
+  it('a browser that throws the database away, as some do on a full disk', async () => {
+    const till = new OfflineStorage()
+    const later = { ...SALE, id: 'sale-2' }
+    await till.bulkSet(STORES.PENDING_SALES, [SALE, later, { ...SALE, id: 'sale-3' }])
+    await till.update(STORES.PENDING_SALES, ['sale-2'], () => ({ ...later, attempts: 1 }))
+    await till.delete(STORES.PENDING_SALES, 'sale-3')
+    await till.set(STORES.TERMINAL_SHIFT_CLOSURES, { client_closure_id: 'z1' })
+    await till.set(STORES.PRODUCTS_CACHE, { id: 'p1' })
+
+    globalThis.indexedDB = new IDBFactory()
+    const restarted = new OfflineStorage()
+    expect(await restarted.getAll(STORES.PENDING_SALES)).toEqual([SALE, { ...later, attempts: 1 }])
+    expect(await restarted.getAll(STORES.TERMINAL_SHIFT_CLOSURES)).toEqual([{ client_closure_id: 'z1' }])
+    expect(await restarted.getAll(STORES.PRODUCTS_CACHE)).toEqual([])
+    expect(readDiskState().isFull).toBe(true)
   })
 
   it('a repair in another window', async () => {

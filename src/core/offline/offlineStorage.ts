@@ -1,8 +1,10 @@
-import { type IDBPDatabase, openDB } from 'idb'
+import { type IDBPDatabase, type IDBPTransaction, openDB } from 'idb'
 import { withTimeout } from '@/shared/withTimeout'
+import { askToPersist, freeRoom, isNoRoom, noteFullDisk } from './diskRoom'
+import { copyChanges, forgetCopies, hasCopies, readCopies, type StoredChange } from './secondPlace'
 
 export const OFFLINE_DB_NAME = 'tillora_offline'
-const OFFLINE_DB_VERSION = 9
+const OFFLINE_DB_VERSION = 10
 const OFFLINE_REPAIR_VERSION_KEY = 'tillora_offline_repair_version'
 
 /**
@@ -75,6 +77,8 @@ const SCHEMA = {
   },
   /** What a till has to remember by itself, of whatever kind. */
   TILL_NOTES: { name: 'till_notes', key: 'id', indexes: ['kind'] },
+  /** What the backend has taken, for the day on which it has lost it. */
+  SENT_SALES: { name: 'sent_sales', key: 'id', indexes: ['sent_at'] },
 } as const
 
 type Schema = typeof SCHEMA
@@ -139,9 +143,28 @@ function createMissingStores(db: Connection): void {
   }
 }
 
+/** The browser has thrown the database away. What existed nowhere else comes back from its second place. */
+function putBack(transaction: IDBPTransaction<unknown, string[], 'versionchange'>): void {
+  if (!hasCopies()) return
+  noteFullDisk()
+  for (const store of ONLY_COPY) {
+    // A record that can't be put back must not keep the others out.
+    for (const record of readCopies(store))
+      transaction
+        .objectStore(store)
+        .put(record)
+        .catch(() => {})
+  }
+}
+
 export async function initOfflineDB(version = requestedVersion()): Promise<Connection> {
   try {
-    const db = await openDB(OFFLINE_DB_NAME, version, { upgrade: createMissingStores })
+    const db = await openDB(OFFLINE_DB_NAME, version, {
+      upgrade(db, oldVersion, _newVersion, transaction) {
+        createMissingStores(db)
+        if (oldVersion === 0) putBack(transaction)
+      },
+    })
     rememberVersion(db.version)
     return db
   } catch (error) {
@@ -167,6 +190,30 @@ function writeTransaction(db: Connection, store: StoreName) {
   return db.transaction(store, 'readwrite', { durability })
 }
 
+/** Notes what is written through it, for the second place. */
+function noting(target: WritableStore, changes: StoredChange[]): WritableStore {
+  const keyPath = String(target.keyPath)
+  return new Proxy(target, {
+    get(store, name) {
+      if (name === 'put') {
+        return (record: OfflineRecord) => {
+          const key = (record as Record<string, IDBValidKey | undefined>)[keyPath]
+          if (key !== undefined) changes.push([key, record])
+          return store.put(record)
+        }
+      }
+      if (name === 'delete') {
+        return (key: IDBValidKey) => {
+          changes.push([key, null])
+          return store.delete(key)
+        }
+      }
+      const value = Reflect.get(store, name, store)
+      return typeof value === 'function' ? value.bind(store) : value
+    },
+  })
+}
+
 /** All of the work is kept, or none of it. */
 async function write<Result>(
   db: Connection,
@@ -174,10 +221,13 @@ async function write<Result>(
   work: (store: WritableStore) => Promise<Result>,
 ): Promise<Result> {
   const transaction = writeTransaction(db, store)
+  const changes: StoredChange[] = []
+  const target = ONLY_COPY.has(store) ? noting(transaction.store, changes) : transaction.store
   // A record without its key throws at once, and the transaction's own end must still be heard.
-  const attempt = async () => work(transaction.store)
+  const attempt = async () => work(target)
   try {
     const [result] = await Promise.all([attempt(), transaction.done])
+    copyChanges(store, changes)
     return result
   } catch (error) {
     try {
@@ -185,9 +235,13 @@ async function write<Result>(
     } catch {
       // It has ended by itself.
     }
-    throw error
+    // What was asked of it only hears that it has ended, and not why.
+    throw transaction.error ?? error
   }
 }
+
+/** On a full disk. A drawer is counted within days. */
+const HISTORY_KEPT_MS = 3 * 24 * 60 * 60_000
 
 /** Copying thousands of records for the database would hold up the cashier: after each such while others have a turn. */
 const TURN_MS = 12
@@ -223,15 +277,6 @@ async function deleteMatching<T extends OfflineRecord>(
     : await matching.getAllKeys(value)
   await Promise.all(keys.map((key) => store.delete(key)))
   return keys.length
-}
-
-let askedToPersist = false
-
-/** On a full disk browsers throw away whole sites, unsent sales included, unless a site has asked them not to. */
-function askToPersist(): void {
-  if (askedToPersist) return
-  askedToPersist = true
-  navigator.storage?.persist?.().catch(() => {})
 }
 
 /** The terminal's local database. It repairs and reopens itself, and never deletes what it can't read. */
@@ -305,9 +350,15 @@ export class OfflineStorage {
     return this.withRetry((db) => db.getAllFromIndex(store, index, IDBKeyRange.upperBound(upper), count))
   }
 
+  /** The keys of the records, in the order of the index and up to the bound, without reading them. */
+  getKeysUpTo(store: StoreName, index: string, upper?: IDBValidKey): Promise<IDBValidKey[]> {
+    const range = upper === undefined ? undefined : IDBKeyRange.upperBound(upper)
+    return this.withRetry((db) => db.getAllKeysFromIndex(store, index, range))
+  }
+
   async set(store: StoreName, record: OfflineRecord): Promise<void> {
-    if (ONLY_COPY.has(store)) askToPersist()
-    await this.withRetry((db) => write(db, store, (target) => target.put(record)))
+    if (ONLY_COPY.has(store)) void askToPersist()
+    await this.write(store, (target) => target.put(record))
   }
 
   /**
@@ -321,44 +372,41 @@ export class OfflineStorage {
     change: (current: T | undefined, key: IDBValidKey) => T | null | undefined,
   ): Promise<(T | undefined)[]> {
     if (keys.length === 0) return []
-    return this.withRetry((db) =>
-      write(db, store, (target) =>
-        Promise.all(
-          keys.map(async (key) => {
-            const current = await target.get(key)
-            const changed = change(current, key)
-            if (changed === null) await target.delete(key)
-            else if (changed) await target.put(changed)
-            return changed === undefined ? current : (changed ?? undefined)
-          }),
-        ),
+    return this.write(store, (target) =>
+      Promise.all(
+        keys.map(async (key) => {
+          const current = await target.get(key)
+          const changed = change(current, key)
+          if (changed === null) await target.delete(key)
+          else if (changed) await target.put(changed)
+          return changed === undefined ? current : (changed ?? undefined)
+        }),
       ),
     )
   }
 
   delete(store: StoreName, key: IDBValidKey): Promise<void> {
-    return this.withRetry((db) => write(db, store, (target) => target.delete(key)))
+    return this.write(store, (target) => target.delete(key))
   }
 
-  clear(store: StoreName): Promise<void> {
-    return this.withRetry((db) => write(db, store, (target) => target.clear()))
+  async clear(store: StoreName): Promise<void> {
+    await this.write(store, (target) => target.clear())
+    if (ONLY_COPY.has(store)) forgetCopies(store)
   }
 
   async bulkSet(store: StoreName, records: readonly OfflineRecord[]): Promise<void> {
     if (records.length === 0) return
-    await this.withRetry((db) => write(db, store, (target) => putAll(target, records)))
+    await this.write(store, (target) => putAll(target, records))
   }
 
   /** All of them or none. */
   async deleteEach(store: StoreName, keys: readonly IDBValidKey[]): Promise<void> {
     if (keys.length === 0) return
-    await this.withRetry((db) =>
-      write(db, store, (target) => Promise.all(keys.map((key) => target.delete(key)))),
-    )
+    await this.write(store, (target) => Promise.all(keys.map((key) => target.delete(key))))
   }
 
   deleteByIndex(store: StoreName, index: string, value: IDBValidKey): Promise<number> {
-    return this.withRetry((db) => write(db, store, (target) => deleteMatching(target, index, value)))
+    return this.write(store, (target) => deleteMatching(target, index, value))
   }
 
   /**
@@ -372,13 +420,34 @@ export class OfflineStorage {
     records: readonly OfflineRecord[],
     isOld?: (record: T) => boolean,
   ): Promise<{ removed: number; added: number }> {
-    return this.withRetry((db) =>
-      write(db, store, async (target) => {
-        const removed = await deleteMatching(target, index, value, isOld)
-        await putAll(target, records)
-        return { removed, added: records.length }
-      }),
-    )
+    return this.write(store, async (target) => {
+      const removed = await deleteMatching(target, index, value, isOld)
+      await putAll(target, records)
+      return { removed, added: records.length }
+    })
+  }
+
+  private async write<Result>(
+    store: StoreName,
+    work: (target: WritableStore) => Promise<Result>,
+  ): Promise<Result> {
+    const attempt = () => this.withRetry((db) => write(db, store, work))
+    try {
+      return await attempt()
+    } catch (error) {
+      if (!isNoRoom(error) || !ONLY_COPY.has(store)) throw error
+      await this.dropOldHistory().catch(() => {})
+      return attempt()
+    }
+  }
+
+  private async dropOldHistory(): Promise<void> {
+    const oldest = new Date(Date.now() - HISTORY_KEPT_MS).toISOString()
+    const ids = await this.getKeysUpTo(STORES.SALES_HISTORY, 'created_at', oldest)
+    for (const store of [STORES.SALE_ITEMS_HISTORY, STORES.SALES_HISTORY]) {
+      await this.update(store, ids, () => null)
+    }
+    await this.clear(STORES.SENT_SALES)
   }
 
   private openDB(version?: number): Promise<Connection> {
@@ -423,6 +492,8 @@ export class OfflineStorage {
       db = await this.getDB()
       return await operation(db)
     } catch (error) {
+      // Without room it couldn't be opened again either.
+      if (isNoRoom(error)) await freeRoom()
       const damaged = isStoreMissing(error)
       if (!damaged && !isConnectionLost(error)) throw error
       if (damaged) requestIndexedDBRepair()

@@ -1,5 +1,6 @@
 import { probeBrowser } from '../performance/browserProbe'
 import { BUILD_LOCK } from './applicationCache'
+import { keepOfflineCopy } from './offlineCopy'
 
 const UPDATE_EVERY_MS = 60 * 60_000
 
@@ -26,6 +27,7 @@ async function register(): Promise<void> {
   } catch (error) {
     console.warn('[sw] registration failed', error)
   }
+  keepOfflineCopy()
 }
 
 function activateWhenInstalled(installing: ServiceWorker | null): void {

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { createFakeCaches } from '@/testing/fakeCaches'
-import { answerAsset, answerPage, keepApplication, SHELL_CACHE } from './applicationCache'
+import { answerAsset, answerPage, isApplicationKept, keepApplication, SHELL_CACHE } from './applicationCache'
 import { answerImage, evictImage, trimCache } from './imageAnswers'
 import { IMAGE_CACHE, META_CACHE, metaKey } from './imageCaches'
 import { kindOf } from './requestKind'
@@ -76,9 +76,15 @@ describe('the application', () => {
     network = { '/assets/a.js': script, '/assets/a-pos.js': html('a') }
     await expect(keepApplication(html('a')(), files)).rejects.toThrow('/assets/a-pos.js is missing')
     expect(await kept()).not.toContain('/')
+    expect(await isApplicationKept(files)).toBe(false)
 
-    network['/assets/a-pos.js'] = script
+    // What is there already isn't fetched again.
+    network = { '/assets/a-pos.js': script }
     expect(await keepApplication(html('a')(), files)).toBe(true)
+    expect(await isApplicationKept(files)).toBe(true)
+    await (await caches.open(SHELL_CACHE)).delete('/assets/a.js')
+    expect(await isApplicationKept(files)).toBe(false)
+    await (await caches.open(SHELL_CACHE)).put('/assets/a.js', script())
     expect((await kept()).sort()).toEqual(['/', '/assets/a-pos.js', '/assets/a.js'])
     expect(await keepApplication(html('b')(), files)).toBe(false)
     expect(await (await open()).text()).toContain('a.js')

@@ -1,4 +1,12 @@
-import { answerAsset, answerPage, dropOldFiles, keepApplication, SHELL_CACHE } from './applicationCache'
+import {
+  answerAsset,
+  answerPage,
+  DOWNLOAD_PATIENCE_MS,
+  dropOldFiles,
+  isApplicationKept,
+  keepApplication,
+  SHELL_CACHE,
+} from './applicationCache'
 import { answerImage, evictImage } from './imageAnswers'
 import { META_CACHE } from './imageCaches'
 import { kindOf } from './requestKind'
@@ -27,11 +35,17 @@ const worker = self as unknown as WorkerScope
 
 worker.addEventListener('install', (event) => {
   void worker.skipWaiting()
-  // What fails to arrive now is fetched when the next page opens. A worker that is at fault must be replaceable.
+  // What fails to arrive now is fetched when a page asks for it. A worker that is at fault must be replaceable.
   event.waitUntil(storeApplication().catch(() => {}))
 })
 
-const storeApplication = async () => keepApplication(await fetch('/', { cache: 'no-cache' }), BUILD_FILES)
+async function storeApplication(): Promise<boolean> {
+  const signal = AbortSignal.timeout(DOWNLOAD_PATIENCE_MS)
+  return keepApplication(await fetch('/', { cache: 'no-cache', signal }), BUILD_FILES)
+}
+
+const keepWhole = async () =>
+  (await isApplicationKept(BUILD_FILES)) || (await storeApplication().catch(() => false))
 
 worker.addEventListener('activate', (event) => {
   event.waitUntil(dropOldCaches().then(() => worker.clients.claim()))
@@ -63,5 +77,7 @@ async function keepUp(page: Response): Promise<void> {
 worker.addEventListener('message', (event) => {
   const { type, url } = Object(event.data)
   if (type === 'SKIP_WAITING') void worker.skipWaiting()
+  if (type === 'KEEP_APPLICATION')
+    event.waitUntil(keepWhole().then((kept) => event.ports[0]?.postMessage(kept)))
   if (type === 'EVICT_IMAGE' && typeof url === 'string') event.waitUntil(evictImage(url))
 })

@@ -1,6 +1,7 @@
 import { notify } from '@/ui/toast'
 import { isCustomerPage } from '../connectivity/offlinePages'
 import { activateWaitingWorker } from '../serviceWorker/appCaches'
+import { reloadPage } from '../serviceWorker/offlineCopy'
 import { currentRoute } from '../shell/currentRoute'
 import { isDesktop } from '../shell/platform'
 import { assetsNamedIn } from './assetNames'
@@ -102,7 +103,7 @@ function announceNewVersion(signature: string): void {
     id: 'new-version',
     description: 'A new version is ready. Finish the current sale, then tap Update now.',
     duration: Number.POSITIVE_INFINITY,
-    action: { label: 'Update now', onClick: () => window.location.reload() },
+    action: { label: 'Update now', onClick: reloadPage },
   })
 }
 

@@ -1,5 +1,6 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { money } from '@/shared/officeText'
+import { onDemand } from '@/shared/onDemand'
 import { Facts } from '@/ui/Facts'
 import { Field } from '@/ui/Field'
 import { NumberField } from '@/ui/NumberField'
@@ -8,7 +9,7 @@ import type { DayEndDraft } from './dayEndDraft'
 import { type DayTotals, difference } from './dayEndFigures'
 
 /** Tills count their drawers themselves, so few day ends need it. */
-const BranchCounter = lazy(() => import('@/pos/shift/BranchCounter'))
+const BranchCounter = onDemand(() => import('@/pos/shift/BranchCounter'))
 
 interface OwnCountProps {
   draft: DayEndDraft

@@ -1,11 +1,12 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
+import { onDemand } from '@/shared/onDemand'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Skeleton } from '@/ui/Skeleton'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { useTill, useTillDialog, useTillState } from '../till/useTill'
 import { finishDayEnd, pauseDayEnd } from './dayEnd'
 
-const DayEndWizard = lazy(() => import('@/dayend/wizard/DayEndWizard'))
+const DayEndWizard = onDemand(() => import('@/dayend/wizard/DayEndWizard'))
 
 /** Closes the day of the branch from this till. */
 export function DayEndDialog() {

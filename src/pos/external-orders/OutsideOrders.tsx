@@ -1,10 +1,10 @@
-import { lazy } from 'react'
+import { onDemand } from '@/shared/onDemand'
 import { OnDemand } from '../till/OnDemand'
 import { useTillState } from '../till/useTill'
 import { useExternalOrders, useLiveExternalOrders, useWebOrderDuties } from './useExternalOrders'
 
-const ExternalOrdersDialog = lazy(() => import('./ExternalOrdersDialog'))
-const OnlineOrdersSheet = lazy(() => import('./OnlineOrdersSheet'))
+const ExternalOrdersDialog = onDemand(() => import('./ExternalOrdersDialog'))
+const OnlineOrdersSheet = onDemand(() => import('./OnlineOrdersSheet'))
 
 /** What has come in from outside. Its alarm sounds whatever is on the screen. */
 export function OutsideOrders() {

@@ -1,9 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { Printer } from 'lucide-react'
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { isAndroidTerminal } from '@/core/shell/platform'
 import { printSlip } from '@/printing/slips/printSlip'
 import { day } from '@/shared/officeText'
+import { onDemand } from '@/shared/onDemand'
 import { printHtmlInHiddenFrame } from '@/shared/printPage'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
@@ -47,7 +48,7 @@ export default function SalesReportsDialog() {
 /** Which days of the branch are closed, as this device knows it. */
 const DAY_ENDS = 'day-ends'
 
-const DayEndDashboard = lazy(async () => ({
+const DayEndDashboard = onDemand(async () => ({
   default: (await import('@/dayend/hub/DayEndDashboard')).DayEndDashboard,
 }))
 

@@ -1,6 +1,7 @@
 import { LoaderCircle, QrCode } from 'lucide-react'
-import { lazy, Suspense, useEffect, useId, useRef, useState } from 'react'
+import { Suspense, useEffect, useId, useRef, useState } from 'react'
 import { clockTime } from '@/shared/clockTime'
+import { onDemand } from '@/shared/onDemand'
 import { FULL_LOGO_URL } from '@/site/brand'
 import { PinField } from '@/terminal/staff/PinField'
 import { PinKeypad } from '@/terminal/staff/PinKeypad'
@@ -14,7 +15,7 @@ import { OnShift } from './OnShift'
 import { readStaffBadge, type SignIn, signInWithStaffCode } from './staffSignIn'
 import { useTypedAnywhere } from './useTypedAnywhere'
 
-const QuickActionsDialog = lazy(() => import('@/terminal/attendance/QuickActionsDialog'))
+const QuickActionsDialog = onDemand(() => import('@/terminal/attendance/QuickActionsDialog'))
 
 interface StaffLauncherProps extends Omit<LauncherActions, 'onClock'> {
   tenantId?: string | null

@@ -1,4 +1,4 @@
-import { lazy } from 'react'
+import { onDemand } from '@/shared/onDemand'
 import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
 import { ExitTerminalQuestion } from '../quick/ExitTerminalQuestion'
 import { OnDemand } from './OnDemand'
@@ -6,10 +6,10 @@ import { DamagedStoreQuestion, OfflineExitQuestion, OfflineResetQuestion } from 
 import { SetupDialogs } from './SetupDialogs'
 import { useTillDialog, useTillState } from './useTill'
 
-const SalesReportsDialog = lazy(() => import('../reports/SalesReportsDialog'))
-const TillGrvReceiveScreen = lazy(() => import('../receiving/TillGrvReceiveScreen'))
-const CashUpDialogs = lazy(() => import('../cash-up/CashUpDialogs'))
-const DocumentDialogs = lazy(() => import('../documents/DocumentDialogs'))
+const SalesReportsDialog = onDemand(() => import('../reports/SalesReportsDialog'))
+const TillGrvReceiveScreen = onDemand(() => import('../receiving/TillGrvReceiveScreen'))
+const CashUpDialogs = onDemand(() => import('../cash-up/CashUpDialogs'))
+const DocumentDialogs = onDemand(() => import('../documents/DocumentDialogs'))
 
 /** Those that open over the gates as well as over the sale. */
 export function GateDialogs() {

@@ -1,5 +1,6 @@
-import { type ReactNode, Suspense, useState } from 'react'
+import { type ReactNode, Suspense, useEffect, useState } from 'react'
 import { ErrorBoundary } from '@/core/errors/ErrorBoundary'
+import { opensAgain } from '@/core/serviceWorker/offlineCopy'
 import {
   AlertDialog,
   AlertDialogAction,
@@ -16,7 +17,7 @@ import { useTill, useTillState } from './useTill'
 interface OnDemandProps {
   /** Which dialogs are in it. */
   names: readonly DialogName[]
-  /** Components from `lazy`. */
+  /** Components from `onDemand`. */
   children: ReactNode
 }
 
@@ -34,25 +35,62 @@ export function OnDemand({ names, children }: OnDemandProps) {
     for (const name of names) if (till.read().dialogs[name]) till.close(name)
   }
   return (
-    <ErrorBoundary resetKey={isOpen} fallback={<NotOpened open={isOpen} onClose={close} />}>
-      <Suspense>{children}</Suspense>
+    <ErrorBoundary
+      resetKey={isOpen}
+      fallback={<NotOpened open={isOpen} onClose={close} title="This could not be opened" />}
+    >
+      <Suspense fallback={isOpen && <OnItsWay onClose={close} />}>{children}</Suspense>
     </ErrorBoundary>
   )
 }
 
-const NotOpened = ({ open, onClose }: { open: boolean; onClose: () => void }) => (
-  <AlertDialog open={open} onOpenChange={onClose}>
-    <AlertDialogContent>
-      <AlertDialogHeader>
-        <AlertDialogTitle>This could not be opened</AlertDialogTitle>
-        <AlertDialogDescription>
-          The order on the screen is safe. Check the connection and reload the till.
-        </AlertDialogDescription>
-      </AlertDialogHeader>
-      <AlertDialogFooter>
-        <AlertDialogCancel>Back to the till</AlertDialogCancel>
-        <AlertDialogAction onClick={() => window.location.reload()}>Reload</AlertDialogAction>
-      </AlertDialogFooter>
-    </AlertDialogContent>
-  </AlertDialog>
-)
+/** Its files come within moments, or not before the line is back. */
+const PATIENCE_MS = 2000
+
+function OnItsWay({ onClose }: { onClose: () => void }) {
+  const [isLate, setLate] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(setLate, PATIENCE_MS, true)
+    return () => clearTimeout(timer)
+  }, [])
+  return (
+    <NotOpened
+      open={isLate}
+      onClose={onClose}
+      title="This has not arrived yet"
+      advice="It opens by itself as soon as the connection is back."
+    />
+  )
+}
+
+interface NotOpenedProps {
+  open: boolean
+  onClose: () => void
+  title: string
+  advice?: string
+}
+
+function NotOpened({ open, onClose, title, advice }: NotOpenedProps) {
+  const [mayReload, setMayReload] = useState(false)
+  useEffect(() => {
+    if (open) void opensAgain().then(setMayReload)
+  }, [open])
+  return (
+    <AlertDialog open={open} onOpenChange={onClose}>
+      <AlertDialogContent>
+        <AlertDialogHeader>
+          <AlertDialogTitle>{title}</AlertDialogTitle>
+          <AlertDialogDescription>
+            {['The order on the screen is safe.', advice].filter(Boolean).join(' ')}
+          </AlertDialogDescription>
+        </AlertDialogHeader>
+        <AlertDialogFooter>
+          <AlertDialogCancel>Back to the till</AlertDialogCancel>
+          {mayReload && (
+            <AlertDialogAction onClick={() => window.location.reload()}>Reload</AlertDialogAction>
+          )}
+        </AlertDialogFooter>
+      </AlertDialogContent>
+    </AlertDialog>
+  )
+}

@@ -1,4 +1,4 @@
-import { lazy } from 'react'
+import { onDemand } from '@/shared/onDemand'
 import { goodsBeforeDiscount } from '../cart/totals'
 import { OutsideOrders } from '../external-orders/OutsideOrders'
 import { HeldOrdersDialog } from '../held/HeldOrdersDialog'
@@ -17,11 +17,11 @@ import { applyCartDiscount } from './saleOperations'
 import { TerminalDialogs } from './TerminalDialogs'
 import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
 
-const TableDialogs = lazy(() => import('../floor/TableDialogs'))
-const VoucherRedemption = lazy(() => import('../vouchers/VoucherRedemption'))
-const RefundDialog = lazy(() => import('../refunds/RefundDialog'))
-const VoidSaleDialog = lazy(() => import('../refunds/VoidSaleDialog'))
-const PayFromDrawerDialog = lazy(() => import('../payouts/PayFromDrawerDialog'))
+const TableDialogs = onDemand(() => import('../floor/TableDialogs'))
+const VoucherRedemption = onDemand(() => import('../vouchers/VoucherRedemption'))
+const RefundDialog = onDemand(() => import('../refunds/RefundDialog'))
+const VoidSaleDialog = onDemand(() => import('../refunds/VoidSaleDialog'))
+const PayFromDrawerDialog = onDemand(() => import('../payouts/PayFromDrawerDialog'))
 
 /** The dialogs around the sale on the screen. */
 export function SaleDialogs() {

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { isAndroidTerminal } from '@/core/shell/platform'
+import { DiskBanner } from '@/terminal/connectivity/DiskBanner'
 import { SyncStalenessBanner } from '@/terminal/connectivity/SyncStalenessBanner'
 import { HDCBanner } from '@/terminal/pastDay/HDCBanner'
 import { cn } from '@/ui/cn'
@@ -10,7 +11,7 @@ import { LauncherOverlay } from './Launcher'
 import { OrderSide } from './OrderSide'
 import { SaleDialogs } from './SaleDialogs'
 import { TapToStart } from './TapToStart'
-import { useTillState } from './useTill'
+import { useIsOccupied, useTillState } from './useTill'
 
 export function SellingScreen() {
   return (
@@ -18,6 +19,7 @@ export function SellingScreen() {
       <Lockable>
         <HDCBanner />
         <SyncStalenessBanner />
+        <DiskWarning />
         <Header />
         <Sides>
           <Browsing />
@@ -47,6 +49,8 @@ function Sides({ children }: { children: ReactNode }) {
     </div>
   )
 }
+
+const DiskWarning = () => <DiskBanner isOccupied={useIsOccupied(true)} />
 
 /** Under the launcher the till stays as it was, but takes neither focus nor keys: the next code belongs to the launcher. */
 function Lockable({ children }: { children: ReactNode }) {

@@ -1,19 +1,20 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
 import { isAndroidTerminal } from '@/core/shell/platform'
+import { onDemand } from '@/shared/onDemand'
 import { requestDrawerOpen } from '../quick/cashDrawer'
 import { openDiagnostics } from './exits'
 import { OnDemand } from './OnDemand'
 import { allowSetup, allowStaffOnly } from './tillRights'
 import { isAtLauncher, useTill, useTillDialog, useTillState } from './useTill'
 
-const TerminalSettingsDialog = lazy(() => import('@/terminal/settings/TerminalSettingsDialog'))
-const ActivityLogDialog = lazy(() => import('@/terminal/settings/ActivityLogDialog'))
-const QzTraySetupDialog = lazy(() => import('@/printing/setup/QzTraySetupDialog'))
-const PrintFailureDialog = lazy(() => import('@/printing/queue/PrintFailureDialog'))
-const AndroidCustomerDisplayCard = lazy(
+const TerminalSettingsDialog = onDemand(() => import('@/terminal/settings/TerminalSettingsDialog'))
+const ActivityLogDialog = onDemand(() => import('@/terminal/settings/ActivityLogDialog'))
+const QzTraySetupDialog = onDemand(() => import('@/printing/setup/QzTraySetupDialog'))
+const PrintFailureDialog = onDemand(() => import('@/printing/queue/PrintFailureDialog'))
+const AndroidCustomerDisplayCard = onDemand(
   () => import('@/customer-screens/display-setup/AndroidCustomerDisplayCard'),
 )
-const ConnectivityDiagnosticDialog = lazy(
+const ConnectivityDiagnosticDialog = onDemand(
   () => import('@/terminal/connectivity/ConnectivityDiagnosticDialog'),
 )
 

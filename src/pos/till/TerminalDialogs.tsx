@@ -1,13 +1,11 @@
-import { lazy } from 'react'
+import { onDemand } from '@/shared/onDemand'
 import { OnDemand } from './OnDemand'
 import { useTillDialog, useTillState } from './useTill'
 
-const HDCStartDialog = lazy(() => import('@/terminal/pastDay/HDCStartDialog'))
-const CompleteSyncPanel = lazy(() =>
-  import('@/terminal/sync/CompleteSyncPanel').then(({ CompleteSyncPanel }) => ({
-    default: CompleteSyncPanel,
-  })),
-)
+const HDCStartDialog = onDemand(() => import('@/terminal/pastDay/HDCStartDialog'))
+const CompleteSyncPanel = onDemand(async () => ({
+  default: (await import('@/terminal/sync/CompleteSyncPanel')).CompleteSyncPanel,
+}))
 
 /** Those of the terminal itself, which know nothing of the till. */
 export function TerminalDialogs() {

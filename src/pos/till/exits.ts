@@ -1,4 +1,5 @@
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
+import { mayReloadNow } from '@/core/serviceWorker/offlineCopy'
 import { getShellBridge } from '@/core/shell/bridge'
 import { notify } from '@/ui/toast'
 import { autosaveCart } from './autosave'
@@ -27,7 +28,7 @@ const RELOAD_AFTER_MS = 150
 
 export async function refreshTill(till: Till): Promise<void> {
   till.close('refresh')
-  if (!(await keepForNextStart(till))) return
+  if (!(await mayReloadNow()) || !(await keepForNextStart(till))) return
   notify.success('Refreshing…')
   setTimeout(() => window.location.reload(), RELOAD_AFTER_MS)
 }

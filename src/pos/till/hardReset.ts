@@ -1,4 +1,5 @@
 import { OFFLINE_DB_NAME, ONLY_COPY, offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { mayReloadNow } from '@/core/serviceWorker/offlineCopy'
 import { CRED_KEYS } from '@/core/shell/shellCreds'
 import { storedKeys } from '@/shared/stored'
 import { DEVICE_DATABASE } from '@/terminal/credentials/deviceKey'
@@ -22,8 +23,14 @@ const KEPT: readonly string[] = [
   'tillora.printQueue.printed',
   WAITING_AUDITS,
 ]
-/** The backend's sign-in; the numbers that offline orders have had today; the shift that is open; captured days. */
-const KEPT_PREFIXES = ['sb-', 'tillora.offlineOrderCounter.', 'tillora.openCashSession.', 'tillora.hdc.']
+/** The backend's sign-in; second copies of what waits; the numbers that offline orders have had today; the shift that is open; captured days. */
+const KEPT_PREFIXES = [
+  'sb-',
+  'tillora.copy.',
+  'tillora.offlineOrderCounter.',
+  'tillora.openCashSession.',
+  'tillora.hdc.',
+]
 
 const isKept = (key: string) =>
   KEPT.includes(key) || key.includes('-auth-token') || KEPT_PREFIXES.some((prefix) => key.startsWith(prefix))
@@ -95,6 +102,7 @@ function audit(till: Till, manager: Approver | null): void {
 
 /** The header's reset. Offline the manager's word is a typed one. */
 export async function requestHardReset(till: Till): Promise<void> {
+  if (!(await mayReloadNow())) return
   if (!navigator.onLine) {
     if (await till.ask('offlineHardReset')) await hardResetTerminal(till, null)
     return

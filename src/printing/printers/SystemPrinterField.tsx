@@ -1,6 +1,7 @@
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
+import { onDemand } from '@/shared/onDemand'
 import { Button } from '@/ui/Button'
 import type { BoundField } from '@/ui/Form'
 import { Select } from '@/ui/Select'
@@ -11,7 +12,7 @@ import { QZ_DOWNLOAD_PAGE } from '../qz/qzAddresses'
 import { qzTrayService } from '../qz/qzTrayService'
 import { QzHelpDialog } from './QzHelpDialog'
 
-const QzDiagnosticsDialog = lazy(() => import('@/printing/qz/QzDiagnosticsDialog'))
+const QzDiagnosticsDialog = onDemand(() => import('@/printing/qz/QzDiagnosticsDialog'))
 
 /** Chooses a printer by the name that the system of this device has for it. */
 export function SystemPrinterField({ value, ...field }: BoundField<string>) {

@@ -1,5 +1,6 @@
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { counted } from '@/shared/counted'
+import { onDemand } from '@/shared/onDemand'
 import { Button } from '@/ui/Button'
 import { type Cancellation, CancelPrints } from './CancelPrints'
 import { PrintFailureBanner } from './PrintFailureBanner'
@@ -7,7 +8,7 @@ import { isCritical, usePrintFailures } from './printFailures'
 import { moveAll, printerInstead } from './seeToFailures'
 import { useSlipPrinters } from './useSlipPrinters'
 
-const PrintFailureDialog = lazy(() => import('./PrintFailureDialog'))
+const PrintFailureDialog = onDemand(() => import('./PrintFailureDialog'))
 
 interface PrintFailureAlertProps {
   branchId: string

@@ -1,5 +1,5 @@
 import { type ReactNode, Suspense, useState } from 'react'
-import { onDemand } from '../onDemand'
+import { onDemand } from '@/shared/onDemand'
 import { usePageLoaded } from '../usePageLoaded'
 
 const DemoVideoDialog = onDemand(() => import('./DemoVideoDialog'))

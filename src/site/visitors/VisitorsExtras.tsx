@@ -1,8 +1,8 @@
 import { Suspense, useEffect, useState } from 'react'
 import { hasAnswered, onCookieAnswer } from '@/core/consent/cookieAnswer'
+import { onDemand } from '@/shared/onDemand'
 import { NotifierArea, ToastArea } from '@/ui/ToastAreas'
 import { trackPageView } from '../analytics/siteAnalytics'
-import { onDemand } from '../onDemand'
 
 const ConsentCard = onDemand(() => import('@/core/consent/ConsentCard'))
 

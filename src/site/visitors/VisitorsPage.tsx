@@ -1,5 +1,5 @@
 import { type ComponentType, Suspense, useEffect } from 'react'
-import { onDemand } from '../onDemand'
+import { onDemand } from '@/shared/onDemand'
 import { usePageLoaded } from '../usePageLoaded'
 
 /** Nobody waits for these: they come once the page has all it needs. */

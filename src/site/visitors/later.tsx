@@ -1,5 +1,5 @@
 import { type ComponentType, Suspense } from 'react'
-import { onDemand } from '../onDemand'
+import { onDemand } from '@/shared/onDemand'
 
 /** How far below the window a section gets its script, in parts of the window's height. */
 const NEAR = '100%'

@@ -1,8 +1,9 @@
 import { Clock } from 'lucide-react'
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
+import { onDemand } from '@/shared/onDemand'
 import { Button } from '@/ui/Button'
 
-const QuickActionsDialog = lazy(() => import('./QuickActionsDialog'))
+const QuickActionsDialog = onDemand(() => import('./QuickActionsDialog'))
 
 export function QuickActionsButton({ children }: { children: string }) {
   const [open, setOpen] = useState(false)

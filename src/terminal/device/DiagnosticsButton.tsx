@@ -1,10 +1,11 @@
 import { Activity } from 'lucide-react'
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { Suspense, useEffect, useState } from 'react'
 import { getDesktopDiagnostics } from '@/core/shell/desktopBridge'
+import { onDemand } from '@/shared/onDemand'
 import { Button } from '@/ui/Button'
 import { shellVersionOf } from './terminalReport'
 
-const DesktopDiagnosticsDialog = lazy(() => import('./DesktopDiagnosticsDialog'))
+const DesktopDiagnosticsDialog = onDemand(() => import('./DesktopDiagnosticsDialog'))
 
 /** For the Windows shell, whose version it names. */
 export function DiagnosticsButton() {

@@ -1,7 +1,8 @@
-import { lazy, Suspense } from 'react'
+import { Suspense } from 'react'
+import { onDemand } from '@/shared/onDemand'
 import { isTerminalDevice } from '../terminalSession'
 
-const LocalJournalPanel = lazy(async () => ({
+const LocalJournalPanel = onDemand(async () => ({
   default: (await import('./LocalJournalPanel')).LocalJournalPanel,
 }))
 

@@ -1,11 +1,12 @@
-import { lazy, Suspense, useRef, useState } from 'react'
+import { Suspense, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
+import { onDemand } from '@/shared/onDemand'
 import { endTerminalSession } from '../terminalSession'
 
-const ManagerOverrideDialog = lazy(() =>
-  import('../staff/ManagerOverrideDialog').then((module) => ({ default: module.ManagerOverrideDialog })),
-)
+const ManagerOverrideDialog = onDemand(async () => ({
+  default: (await import('../staff/ManagerOverrideDialog')).ManagerOverrideDialog,
+}))
 
 /** Nobody taps one empty corner so often by chance. */
 const TAPS = 5

@@ -1,20 +1,22 @@
 import { MessageSquare, X } from 'lucide-react'
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { Link } from 'react-router'
 import { AuthFrame } from '@/auth/AuthFrame'
 import { SubmitButton } from '@/auth/SubmitButton'
 import { useOnline } from '@/core/connectivity/useOnline'
 import { isDesktop, isShellRuntime } from '@/core/shell/platform'
+import { onDemand } from '@/shared/onDemand'
 import { Button } from '@/ui/Button'
 import { QuickActionsButton } from '../attendance/QuickActionsButton'
 import { type LockedCredentials, maskLoginName } from '../credentials/lockedCredentials'
 import { DiagnosticsButton } from '../device/DiagnosticsButton'
 import { BootSyncPanel } from './BootSyncPanel'
 import { HardwareCheckLink } from './HardwareCheckLink'
+import { KeepSalesAdvice } from './KeepSalesAdvice'
 import type { Credentials } from './terminalSignIn'
 
-const ContactManagerDialog = lazy(() => import('./ContactManagerDialog'))
-const ForgetDeviceDialog = lazy(() => import('./ForgetDeviceDialog'))
+const ContactManagerDialog = onDemand(() => import('./ContactManagerDialog'))
+const ForgetDeviceDialog = onDemand(() => import('./ForgetDeviceDialog'))
 
 interface RegisteredDeviceProps {
   credentials: LockedCredentials
@@ -80,6 +82,7 @@ export function RegisteredDevice({ credentials, busy, onSignIn, onForget }: Regi
         )}
         {isDesktop() && <DiagnosticsButton />}
       </div>
+      <KeepSalesAdvice />
       <HardwareCheckLink />
 
       {dialog === 'contact' && (

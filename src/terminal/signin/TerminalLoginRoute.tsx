@@ -1,15 +1,11 @@
-import { lazy, Suspense, useState } from 'react'
+import { Suspense, useState } from 'react'
+import { onDemand } from '@/shared/onDemand'
 import { mayBePending } from '../queue/pendingHint'
 import { SecureTerminalGate } from './SecureTerminalGate'
 import { TerminalLogin } from './TerminalLogin'
 
-/** Loaded without anybody asking for it, so its failure must not take the sign-in along. */
-const WaitingUploads = lazy(() =>
-  import('./WaitingUploads').catch((error) => {
-    console.warn('[terminalLogin] what waits is sent after the sign-in:', error)
-    return { default: () => null }
-  }),
-)
+/** Loaded without anybody asking for it: its failure must not take the sign-in along. */
+const WaitingUploads = onDemand(() => import('./WaitingUploads'))
 
 export default function TerminalLoginRoute() {
   const [isPending] = useState(mayBePending)

@@ -1,21 +1,23 @@
 import { Keyboard, QrCode } from 'lucide-react'
-import { type FormEvent, lazy, Suspense } from 'react'
+import { type FormEvent, Suspense } from 'react'
 import { Link } from 'react-router'
 import { AuthFrame } from '@/auth/AuthFrame'
 import { EntryField } from '@/auth/EntryField'
 import { showProblem } from '@/auth/problem'
 import { SubmitButton } from '@/auth/SubmitButton'
 import { useOnline } from '@/core/connectivity/useOnline'
+import { onDemand } from '@/shared/onDemand'
 import { cn } from '@/ui/cn'
 import { Skeleton } from '@/ui/Skeleton'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { QuickActionsButton } from '../attendance/QuickActionsButton'
 import { terminalLoginSchema } from '../credentials/terminalLogin'
 import { BootSyncPanel } from './BootSyncPanel'
+import { KeepSalesAdvice } from './KeepSalesAdvice'
 import { ShutOutNotice } from './ShutOutNotice'
 import type { Credentials } from './terminalSignIn'
 
-const QrSignIn = lazy(() => import('./QrSignIn'))
+const QrSignIn = onDemand(() => import('./QrSignIn'))
 
 export interface SignInWay {
   busy: boolean
@@ -53,6 +55,7 @@ export function TerminalSignInForm({ reason, ...way }: SignInWay & { reason?: st
       <div className="mt-4">
         <QuickActionsButton>More — Clock In/Out, Cash-Up, Reports</QuickActionsButton>
       </div>
+      <KeepSalesAdvice />
       {/* Both texts take two lines: a connection that comes and goes moves nothing. */}
       <p
         role="status"

@@ -1,0 +1,121 @@
+import { useSyncExternalStore } from 'react'
+import { IMAGE_CACHE, META_CACHE } from '../serviceWorker/imageCaches'
+
+/** With less than this a day's sales still fit, and somebody can do something about it. */
+const LEAST_ROOM = 50_000_000
+const LOOK_EVERY_MS = 5 * 60_000
+
+const FULL_SINCE = 'tillora.diskFullSince'
+
+export interface DiskState {
+  /** A write has failed for want of room, or little is left. */
+  isFull: boolean
+  /** Whether the browser has promised to throw nothing away. Undefined until it has been asked. */
+  isKept?: boolean
+}
+
+const readFlag = () => {
+  try {
+    return localStorage.getItem(FULL_SINCE) !== null
+  } catch {
+    return false
+  }
+}
+
+let state: DiskState = { isFull: readFlag() }
+const listeners = new Set<() => void>()
+
+function change(changes: Partial<DiskState>): void {
+  const next = { ...state, ...changes }
+  if (next.isFull === state.isFull && next.isKept === state.isKept) return
+  state = next
+  for (const listener of listeners) listener()
+}
+
+export const readDiskState = (): DiskState => state
+
+export const isNoRoom = (error: unknown): boolean => {
+  const { name, message } = (error ?? {}) as Error
+  return name === 'QuotaExceededError' || /NO_SPACE|disk full|full disk/i.test(String(message))
+}
+
+export function noteFullDisk(): void {
+  try {
+    localStorage.setItem(FULL_SINCE, new Date().toISOString())
+  } catch {
+    // The page knows it until it is closed.
+  }
+  change({ isFull: true })
+}
+
+/** The whole application has been stored anew, and that takes more room than anything else here. */
+export async function noteRoom(): Promise<void> {
+  if (!state.isFull || (await isRoomLow())) return
+  localStorage.removeItem(FULL_SINCE)
+  change({ isFull: false })
+  await keepReserve().catch(noteRefusal)
+}
+
+function noteRefusal(error: unknown): void {
+  console.warn('[diskRoom] no reserve', error)
+  if (isNoRoom(error)) noteFullDisk()
+}
+
+async function isRoomLow(): Promise<boolean> {
+  const { quota, usage } = (await navigator.storage?.estimate?.().catch(() => undefined)) ?? {}
+  // Some browsers always name the same room, whatever the disk has left: then only a failed write tells.
+  return quota !== undefined && usage !== undefined && quota - usage < LEAST_ROOM
+}
+
+let asking: Promise<void> | undefined
+
+/** On a full disk browsers throw away whole sites, unsent sales included, and some do so after a week without use. */
+export function askToPersist(): Promise<void> {
+  asking ??= (async () => {
+    const isKept = await navigator.storage?.persist?.().catch(() => false)
+    change({ isKept: isKept ?? false })
+  })()
+  return asking
+}
+
+function watch(listener: () => void): () => void {
+  listeners.add(listener)
+  const look = async () => void ((await isRoomLow()) && change({ isFull: true }))
+  void look()
+  void askToPersist()
+  const timer = setInterval(look, LOOK_EVERY_MS)
+  const reserving = setTimeout(() => keepReserve().catch(noteRefusal), RESERVE_AFTER_MS)
+  return () => {
+    clearInterval(timer)
+    clearTimeout(reserving)
+    listeners.delete(listener)
+  }
+}
+
+export const useDiskState = (): DiskState => useSyncExternalStore(watch, readDiskState)
+
+/**
+ * Room that this device's sales have for themselves: once the disk is full, the database can't even be opened, and only what
+ * is given up here makes it work again. Thousands of sales fit in.
+ */
+const RESERVE = 'tillora-reserve'
+const RESERVE_PARTS = 8
+const PART_BYTES = 1 << 20
+/** A starting till has better things to do. */
+const RESERVE_AFTER_MS = 15_000
+
+async function keepReserve(): Promise<void> {
+  if (state.isFull) return
+  const reserve = await caches.open(RESERVE)
+  const kept = (await reserve.keys()).length
+  const part = new Uint8Array(PART_BYTES)
+  // Some disks would make nothing of empty bytes.
+  for (let at = 0; at < PART_BYTES; at += 65_536) crypto.getRandomValues(part.subarray(at, at + 65_536))
+  for (let at = kept; at < RESERVE_PARTS; at++) await reserve.put(`/reserve/${at}`, new Response(part))
+}
+
+/** Pictures can be fetched again. */
+export async function freeRoom(): Promise<void> {
+  noteFullDisk()
+  await Promise.allSettled([RESERVE, IMAGE_CACHE, META_CACHE].map((name) => caches.delete(name)))
+}

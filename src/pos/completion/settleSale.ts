@@ -7,7 +7,7 @@ import { mirrorSaleToCache } from '@/terminal/history/mirrorSale'
 import { syncSaleViaProxy } from '@/terminal/proxy/tillRequests'
 import { tellOfArrival } from '@/terminal/queue/arrivalNews'
 import { keepOfflineSale } from '@/terminal/queue/offlineQueue'
-import { forgetArrived } from '@/terminal/queue/uploadSales'
+import { forgetArrived, forgetQueued } from '@/terminal/queue/uploadSales'
 import { notify } from '@/ui/toast'
 import { offlineSaleRecord } from '../sale/offlineSale'
 import { refreshSyncSummary } from '../till/background'
@@ -51,7 +51,7 @@ const wasSoldBefore = (error: unknown, { woo_order_ids, pos_payments }: Accepted
 /** Neither the kitchen nor the customer gets a slip of it. */
 async function forgetSale({ queued, snapshot }: AcceptedSale): Promise<void> {
   logTerminalActivity('sale', 'Web order was rung up before', { clientSaleId: snapshot.clientSaleId }, 'warn')
-  if (queued) await forgetArrived([{ ...queued, kitchen_owed: undefined, stock_unit_ids: [] }])
+  if (queued) await forgetQueued([{ ...queued, kitchen_owed: undefined, stock_unit_ids: [] }])
 }
 
 async function mayBeOnline(till: Till): Promise<boolean> {

@@ -3,6 +3,8 @@ import { notify } from '@/ui/toast'
 import { logTerminalActivity } from '../activityLog/activityLog'
 import { pullSalesDelta } from '../history/pullSalesHistory'
 import { type DrainReport, type DrainStage, drainAll } from '../queue/drainAll'
+import { resendLostSales } from '../queue/sentSales'
+import { withUploadLock } from '../queue/uploadLock'
 
 /** What each kind is called to the cashier, in the order in which it is told. */
 const NAMES: Partial<Record<DrainStage, string>> = {
@@ -42,6 +44,10 @@ export async function syncAfterReconnect(branchId: string | null | undefined): P
   try {
     const report = await drainAll()
     if (!report.online) throw new Error('The backend could not be reached')
+    // A database that is restored is away for a while first.
+    await withUploadLock(() => resendLostSales({ branchId })).catch((error) => {
+      console.warn('[offlineQueue] not asked for lost sales', error)
+    })
     await pullSalesDelta(branchId)
     if (report.problems.length > 0) throw new Error(report.problems[0]!.message)
     const uploads = describeUploads(report)

@@ -145,6 +145,15 @@ async function settle(
 
 /** For sales that the backend holds whole. What a sale has got since it was sent is sent with the next upload. */
 export async function forgetArrived(arrived: readonly QueuedSale[]): Promise<void> {
+  await forgetQueued(arrived)
+  const sent_at = new Date().toISOString()
+  const sent = arrived.map(({ kitchen_ticket, kitchen_owed, receipt, ...sale }) => ({ ...sale, sent_at }))
+  await offlineStorage.bulkSet(STORES.SENT_SALES, sent).catch((error) => {
+    console.warn('[offlineQueue] sent sales not kept', error)
+  })
+}
+
+export async function forgetQueued(arrived: readonly QueuedSale[]): Promise<void> {
   const byId = new Map(arrived.map((sale) => [sale.id as IDBValidKey, sale]))
   const ids = arrived.map(({ id }) => id)
   const tickets = arrived.flatMap(({ kitchen_ticket }) => kitchen_ticket?.client_ticket_id ?? [])

@@ -1,6 +1,7 @@
 import { syncCachedDayEndClosureRescue } from '@/dayend/offlineCashUp'
 import { reconcileLocalShiftClosuresWithCloud } from '@/dayend/syncShiftClosures'
 import { drainAll } from '../queue/drainAll'
+import { resendLostSales } from '../queue/sentSales'
 import { withUploadLock } from '../queue/uploadLock'
 
 /** Day ends and Z-reads that the backend lost are sent again from the device's own copies of so many days. */
@@ -40,16 +41,18 @@ export async function uploadAll(branchId: string): Promise<Uploads> {
       problems.push(error.message)
       return { synced: 0, failed: 0 }
     })
+  // A day end adds up what is there.
+  const lostSales = await attempt(resendLostSales)
   const dayEnds = await attempt(syncCachedDayEndClosureRescue)
   const zReads = await attempt(reconcileLocalShiftClosuresWithCloud)
 
   const { sessions, members, sales, cashUps, payouts, shiftClosures, closures, heldOrders, captures } = report
   const others = [sessions, members, cashUps, payouts, shiftClosures, closures, heldOrders, captures]
-  const all = [sales, ...others, report.accountCharges, report.loyalty, dayEnds, zReads]
+  const all = [sales, lostSales, ...others, report.accountCharges, report.loyalty, dayEnds, zReads]
   return {
     problems,
     summary: {
-      synced: sales.synced,
+      synced: sales.synced + lostSales.synced,
       failed: all.reduce((sum, { failed }) => sum + failed, 0),
       needsReview: sales.needsReview,
       closures: closures.synced + dayEnds.synced,

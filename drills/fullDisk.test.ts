@@ -2,6 +2,7 @@ import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { existsSync, mkdtempSync, readFileSync, rmSync, statfsSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { chromium, type Page } from '@playwright/test'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { Backend } from '../backend/testing'
@@ -25,6 +26,8 @@ import { MOST_MS, seedsToPlay } from './settings'
 const SEEDS = seedsToPlay(1)
 const DISK_MB = 250
 const MOST_SALES = 4
+/** The browser itself notes every half minute where it keeps what. What it forgets before, no page can bring back. */
+const WRITTEN_DOWN_MS = 40_000
 
 /** Only an administrator of the machine may add a small disk. */
 function addDisk(): string | undefined {
@@ -120,6 +123,7 @@ it.runIf(disk).each(SEEDS)('loses no sale on a full disk (seed %i)', { timeout: 
     fillDisk(filler)
     sold += await sell(1 + random.upTo(MOST_SALES))
     await page.getByRole('alert').getByText('The disk of this device is full').waitFor()
+    await pause(WRITTEN_DOWN_MS)
 
     await killBrowser()
     rmSync(filler)

@@ -453,9 +453,13 @@ export class OfflineStorage {
   private openDB(version?: number): Promise<Connection> {
     const opening = this.connect(version)
     this.dbPromise = opening
-    opening.catch(() => {
-      if (this.dbPromise === opening) this.dbPromise = null
-    })
+    opening.then(
+      (db) => {
+        if (this.dbPromise === opening) this.activeDb = db
+        else db.close()
+      },
+      () => this.forget(opening),
+    )
     return opening
   }
 
@@ -467,7 +471,6 @@ export class OfflineStorage {
       db.close()
       db = await initOfflineDB(db.version + 1)
     }
-    this.activeDb = db
     // Another window may want to upgrade, and waits until this one lets go.
     for (const event of ['versionchange', 'close', 'abort'] as const) {
       db.addEventListener(event, () => this.drop(db))
@@ -482,8 +485,19 @@ export class OfflineStorage {
     this.dbPromise = null
   }
 
-  private getDB(version?: number): Promise<Connection> {
-    return withTimeout(this.dbPromise ?? this.openDB(version), OPEN_LIMIT_MS, 'opening the local database')
+  private forget(opening: Promise<Connection>): void {
+    if (this.dbPromise === opening) this.dbPromise = null
+  }
+
+  private async getDB(version?: number): Promise<Connection> {
+    const opening = this.dbPromise ?? this.openDB(version)
+    try {
+      return await withTimeout(opening, OPEN_LIMIT_MS, 'opening the local database')
+    } catch (error) {
+      // Where the browser has thrown the database away meanwhile, it is never answered.
+      this.forget(opening)
+      throw error
+    }
   }
 
   private async withRetry<Result>(operation: (db: Connection) => Promise<Result>): Promise<Result> {

@@ -36,10 +36,11 @@ const isHtml = (response: Response) => response.headers.get('content-type')?.sta
 export async function answerPage(
   request: Request,
   keepAlive: KeepAlive,
-  keep: (page: Response) => Promise<void>,
+  keepUp: () => Promise<void>,
 ): Promise<Response> {
   const online = fetch(request)
-  keepAlive(online.then((page) => keep(page.clone())).catch(() => {}))
+  // Of an answer that is copied each byte would pass through this worker, which a new build's may replace at that moment.
+  keepAlive(online.then(keepUp).catch(() => {}))
   const cache = await caches.open(SHELL_CACHE)
   const stored = await cache.match(PAGE)
   const answer = await (stored ? withTimeout(online, PAGE_PATIENCE_MS) : online).catch(() => undefined)

@@ -68,10 +68,10 @@ worker.addEventListener('fetch', (event) => {
   if (kind === 'image') event.respondWith(answerImage(request, keepAlive))
 })
 
-async function keepUp(page: Response): Promise<void> {
+async function keepUp(): Promise<void> {
   const { installing, waiting } = worker.registration
   // The files of a newer build are no leftovers.
-  if ((await keepApplication(page, BUILD_FILES)) && !installing && !waiting) await dropOldFiles(BUILD_FILES)
+  if ((await keepWhole()) && !installing && !waiting) await dropOldFiles(BUILD_FILES)
 }
 
 worker.addEventListener('message', (event) => {

@@ -1,9 +1,13 @@
 import { useSyncExternalStore } from 'react'
 import { IMAGE_CACHE, META_CACHE } from '../serviceWorker/imageCaches'
+import { getShellBridge } from '../shell/bridge'
+import { runsAsApp } from '../shell/runsAsApp'
 
 /** With less than this a day's sales still fit, and somebody can do something about it. */
 const LEAST_ROOM = 50_000_000
 const LOOK_EVERY_MS = 5 * 60_000
+/** A starting till has better things to do. */
+const FIRST_LOOK_MS = 15_000
 
 const FULL_SINCE = 'tillora.diskFullSince'
 
@@ -67,27 +71,31 @@ async function isRoomLow(): Promise<boolean> {
   return quota !== undefined && usage !== undefined && quota - usage < LEAST_ROOM
 }
 
+/** Apps are never emptied for want of use. Asked at once: in full screen a till looks like none. */
+const isApp = typeof matchMedia === 'function' && (getShellBridge() !== undefined || runsAsApp())
+
 let asking: Promise<void> | undefined
 
 /** On a full disk browsers throw away whole sites, unsent sales included, and some do so after a week without use. */
 export function askToPersist(): Promise<void> {
   asking ??= (async () => {
-    const isKept = await navigator.storage?.persist?.().catch(() => false)
-    change({ isKept: isKept ?? false })
+    const isPromised = await navigator.storage?.persist?.().catch(() => false)
+    change({ isKept: isPromised || isApp })
   })()
   return asking
 }
 
 function watch(listener: () => void): () => void {
   listeners.add(listener)
-  const look = async () => void ((await isRoomLow()) && change({ isFull: true }))
-  void look()
-  void askToPersist()
+  const look = async () => {
+    if (await isRoomLow()) change({ isFull: true })
+    else await keepReserve().catch(noteRefusal)
+  }
+  const first = setTimeout(look, FIRST_LOOK_MS)
   const timer = setInterval(look, LOOK_EVERY_MS)
-  const reserving = setTimeout(() => keepReserve().catch(noteRefusal), RESERVE_AFTER_MS)
   return () => {
+    clearTimeout(first)
     clearInterval(timer)
-    clearTimeout(reserving)
     listeners.delete(listener)
   }
 }
@@ -101,13 +109,12 @@ export const useDiskState = (): DiskState => useSyncExternalStore(watch, readDis
 const RESERVE = 'tillora-reserve'
 const RESERVE_PARTS = 8
 const PART_BYTES = 1 << 20
-/** A starting till has better things to do. */
-const RESERVE_AFTER_MS = 15_000
 
 async function keepReserve(): Promise<void> {
   if (state.isFull) return
   const reserve = await caches.open(RESERVE)
   const kept = (await reserve.keys()).length
+  if (kept >= RESERVE_PARTS) return
   const part = new Uint8Array(PART_BYTES)
   // Some disks would make nothing of empty bytes.
   for (let at = 0; at < PART_BYTES; at += 65_536) crypto.getRandomValues(part.subarray(at, at + 65_536))

@@ -63,6 +63,9 @@ describe('what waits in the queue outlives', () => {
     await till.delete(STORES.PENDING_SALES, 'sale-3')
     await till.set(STORES.TERMINAL_SHIFT_CLOSURES, { client_closure_id: 'z1' })
     await till.set(STORES.PRODUCTS_CACHE, { id: 'p1' })
+    await vi.waitFor(() =>
+      expect(localStorage.getItem('tillora.copy.terminal_shift_closures_cache/z1')).toBeTruthy(),
+    )
 
     globalThis.indexedDB = new IDBFactory()
     const restarted = new OfflineStorage()

@@ -227,7 +227,8 @@ async function write<Result>(
   const attempt = async () => work(target)
   try {
     const [result] = await Promise.all([attempt(), transaction.done])
-    copyChanges(store, changes)
+    // The till is freed for the next customer first.
+    if (changes.length > 0) setTimeout(copyChanges, 0, store, changes)
     return result
   } catch (error) {
     try {

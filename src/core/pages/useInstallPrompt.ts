@@ -1,14 +1,10 @@
 import { useEffect, useState } from 'react'
+import { runsAsApp } from '../shell/runsAsApp'
 
 interface InstallPromptEvent extends Event {
   prompt: () => Promise<unknown>
   userChoice: Promise<{ outcome: 'accepted' | 'dismissed' }>
 }
-
-const runsAsApp = (): boolean =>
-  window.matchMedia('(display-mode: standalone)').matches ||
-  // Safari on phones has a mark of its own.
-  (navigator as { standalone?: boolean }).standalone === true
 
 /** The browser's own offer to install the application, kept for our button. It can be shown once. */
 export function useInstallPrompt() {

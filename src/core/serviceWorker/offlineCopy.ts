@@ -7,6 +7,9 @@ import { SITE_PROBE } from './waitingPage'
 /** Browsers may throw the copy away, and a till stays open for weeks. */
 const LOOK_EVERY_MS = 5 * 60_000
 
+/** A till that has its copy is getting ready for the first customer, out of that copy. */
+const FIRST_LOOK_MS = 30_000
+
 /** At first a broken line is often back within seconds. On a full disk each try only fetches what it can't keep. */
 const FIRST_TRY_AGAIN_MS = 5000
 
@@ -28,7 +31,10 @@ export function keepOfflineCopy(): void {
     wait = FIRST_TRY_AGAIN_MS
     void ask()
   })
-  void ask()
+  void isOnDevice().then((isThere) => {
+    if (isThere) timer ??= setTimeout(ask, FIRST_LOOK_MS)
+    else void ask()
+  })
 }
 
 async function ask(): Promise<void> {

@@ -445,9 +445,7 @@ export class OfflineStorage {
   private async dropOldHistory(): Promise<void> {
     const oldest = new Date(Date.now() - HISTORY_KEPT_MS).toISOString()
     const ids = await this.getKeysUpTo(STORES.SALES_HISTORY, 'created_at', oldest)
-    for (const store of [STORES.SALE_ITEMS_HISTORY, STORES.SALES_HISTORY]) {
-      await this.update(store, ids, () => null)
-    }
+    for (const store of [STORES.SALE_ITEMS_HISTORY, STORES.SALES_HISTORY]) await this.deleteEach(store, ids)
     await this.clear(STORES.SENT_SALES)
   }
 

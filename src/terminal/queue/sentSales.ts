@@ -37,7 +37,7 @@ export async function resendLostSales({
   if (!branchId) return nothing
   const oldest = new Date(Date.now() - KEPT_MS).toISOString()
   const old = await offlineStorage.getKeysUpTo(STORES.SENT_SALES, 'sent_at', oldest)
-  await offlineStorage.update(STORES.SENT_SALES, old, () => null)
+  await offlineStorage.deleteEach(STORES.SENT_SALES, old)
   const sent = (await offlineStorage.getKeysUpTo(STORES.SENT_SALES, 'sent_at')) as string[]
   if (sent.length === 0 || (await askForLost(branchId, sent.slice(-NEWEST))).length === 0) return nothing
 

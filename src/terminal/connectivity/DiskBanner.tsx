@@ -1,9 +1,8 @@
 import { HardDrive } from 'lucide-react'
 import { useState, useSyncExternalStore } from 'react'
-import { useDiskState } from '@/core/offline/diskRoom'
+import { howToKeepSales, useDiskState } from '@/core/offline/diskRoom'
 import { cn } from '@/ui/cn'
 import { getSyncStatus, subscribeSyncStatus } from './connectivityMonitor'
-import { howToKeepSales } from './keepSales'
 
 interface DiskBannerProps {
   /** A customer's order is on the screen, and nothing may move under the cashier's finger but for the worst. */

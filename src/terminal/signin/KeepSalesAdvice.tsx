@@ -1,6 +1,5 @@
 import { useEffect } from 'react'
-import { askToPersist, useDiskState } from '@/core/offline/diskRoom'
-import { howToKeepSales } from '../connectivity/keepSales'
+import { askToPersist, howToKeepSales, useDiskState } from '@/core/offline/diskRoom'
 
 /** For whoever sets a till up: later nobody has the time. */
 export function KeepSalesAdvice() {

@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
+import { isNoReply } from '@/shared/failures/failures'
 import { backendClient } from './backendClient'
 
 afterEach(() => void vi.unstubAllGlobals())
@@ -30,4 +31,28 @@ it('makes a request again that the database has undone because another one was i
   ).toMatchObject({
     data: [{ id: 1 }],
   })
+})
+
+const JSON_ANSWER = { headers: { 'content-type': 'application/json' } }
+const brokenOff = (words: Error) =>
+  new ReadableStream({
+    start(answer) {
+      answer.enqueue(new TextEncoder().encode('{"balance":'))
+      answer.error(words)
+    },
+  })
+
+it.each<[string, () => BodyInit]>([
+  [
+    'Firefox',
+    () => brokenOff(new TypeError('Content-Length header of network response exceeds response Body.')),
+  ],
+  ['Safari, which hands on the half', () => '{"balance":'],
+  ['a browser with words that nobody knows', () => brokenOff(new Error('Socket went home'))],
+])('knows an answer that breaks off in %s as none: what was sent may have landed', async (_, answer) => {
+  vi.stubGlobal('fetch', async () => new Response(answer(), JSON_ANSWER))
+  const { error } = await backendClient.rpc('record_account_payment' as never)
+  expect(isNoReply(error)).toBe(true)
+  const thrown = backendClient.rpc('record_account_payment' as never).throwOnError()
+  expect(isNoReply(await thrown.then(null, (reason) => reason))).toBe(true)
 })

@@ -24,15 +24,44 @@ const LONGEST_REQUEST_MS = 180_000
 const fetchWithLimit: typeof fetch = async (input, init) => {
   const signal = init?.signal ?? AbortSignal.timeout(LONGEST_REQUEST_MS)
   for (let attempt = 1; ; attempt++) {
-    const response = await fetch(input, { ...init, signal })
+    const response = await orLost(fetch(input, { ...init, signal }), signal)
     if (REFUSED.includes(response.status)) noteRefusal()
-    if (response.ok) return OPENS_SESSION.test(String(input)) ? endingByOwnClock(response) : response
-    if (attempt === ATTEMPTS || !(await wasUndone(response))) return response
+    if (attempt === ATTEMPTS || !(await wasUndone(response))) {
+      const whole = readWhole(response, signal, init?.method !== 'GET')
+      return response.ok && OPENS_SESSION.test(String(input)) ? endingByOwnClock(whole) : whole
+    }
   }
 }
 
 /** A token that has run out is refused too, such as on a device whose clock was set back since it was renewed. */
 const REFUSED = [401, 403]
+
+/**
+ * A line that breaks is called "Failed to fetch", whatever the browser calls it. Each has other words when it breaks in the
+ * middle of an answer, and whoever takes these for a refusal does the same thing twice.
+ */
+const orLost = <Answer>(asking: Promise<Answer>, signal: AbortSignal): Promise<Answer> =>
+  asking.catch((error) => {
+    throw signal.aborted ? error : new TypeError('Failed to fetch', { cause: error })
+  })
+
+/**
+ * Safari's engine may hand on half an answer as if it were whole. Of what was only read nothing can be done twice, and a
+ * catalogue takes too long to be looked at twice.
+ */
+function readWhole(response: Response, signal: AbortSignal, isWrite: boolean): Response {
+  const [text, json] = [response.text.bind(response), response.json.bind(response)]
+  const mustBeWhole = isWrite && response.headers.get('content-type')?.includes('json')
+  const wholeText = async () => {
+    const answer = await text()
+    if (mustBeWhole && answer) JSON.parse(answer)
+    return answer
+  }
+  return Object.defineProperties(response, {
+    text: { value: () => orLost(wholeText(), signal) },
+    json: { value: () => orLost(json(), signal) },
+  })
+}
 
 /** Two requests may each wait for what the other holds. The database then undoes one of them whole. */
 const ATTEMPTS = 3

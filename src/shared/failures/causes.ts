@@ -35,7 +35,7 @@ export const ACCOUNT_BLOCKED: FailureWords = {
 const WORDS: { match: RegExp; cause: Cause; words?: FailureWords }[] = [
   {
     match:
-      /failed to fetch|fetch failed|load failed|network ?error|network request failed|failed to send a request|aborted|reading a body/i,
+      /failed to fetch|fetch failed|load failed|network ?error|network request failed|failed to send a request|aborted|reading a body|content-length header|connection was lost/i,
     cause: 'line',
     words: { title: 'Connection lost', hint: 'Check your internet connection and retry.' },
   },
@@ -49,8 +49,9 @@ const WORDS: { match: RegExp; cause: Cause; words?: FailureWords }[] = [
     },
   },
   {
-    // A gateway's page leaves the sign-in's client without a word, and it hands on an empty record.
-    match: /^\{\}$|non-2xx|edge function/i,
+    // A gateway's page leaves the sign-in's client without a word, and it hands on an empty record. Reads and writes of
+    // tables hand on the page itself.
+    match: /^\{\}$|^\s*<|non-2xx|edge function/i,
     cause: 'server',
     words: { title: 'The server has a problem', hint: 'Please try again in a minute.' },
   },

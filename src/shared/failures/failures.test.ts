@@ -80,6 +80,9 @@ it.each([
   ['Failed to send a request to the Edge Function', 'line'],
   ['Timed out after 20000ms: day-end insert', 'line'],
   ['Edge Function returned a non-2xx status code', 'server'],
+  ['<html><head><title>502 Bad Gateway</title></head></html>', 'server'],
+  // The same broken line in Firefox, where a request doesn't go through the client.
+  ['Content-Length header of network response exceeds response Body.', 'line'],
   ['Terminal device is not trusted', 'device'],
   ['Over credit limit (R500)', 'refused'],
 ])('a till that kept only "%s" knows its cause: %s', (text, cause) => {

@@ -95,7 +95,7 @@ const within = new AsyncLocalStorage<TabState>()
 const never = new Promise<never>(() => {})
 
 const RealDate = Date
-const realFetch = globalThis.fetch
+const { fetch: realFetch, setTimeout: realTimeout } = globalThis
 
 let sharedClock: Clock | undefined
 let latest: Device
@@ -161,6 +161,12 @@ const urlOf = (input: RequestInfo | URL) => String(input instanceof Request ? in
 const fateOf = (backend: Backend, device: Device, url: string): Fate =>
   device.onLine && url.startsWith(backend.url) ? device.line({ at: device.requests++, url }) : 'cut'
 
+/** Printers stand in the shop, whatever its line does. */
+const isPrinter = (url: string) => url.includes('/cgi-bin/epos/')
+
+/** By the real clock. Any printer that is going to answer has done so by then. */
+const PRINTER_ANSWERS_MS = 100
+
 const serverErrors: string[] = []
 // Tills take these for a bad moment and try again: a refusal that came so would go unnoticed.
 afterEach(() => expect(serverErrors.splice(0), 'errors of the backend itself').toEqual([]))
@@ -177,6 +183,7 @@ const quickFetch =
     const tab = within.getStore()
     device.onStep()
     if (tab?.isDead) return never
+    if (isPrinter(urlOf(input))) return within.exit(() => realFetch(input, init))
     const fate = fateOf(backend, device, urlOf(input))
     if (fate === 'cut') throw new TypeError('fetch failed')
     // The time limits of the device would end a request that a drill has already given up on.
@@ -205,9 +212,18 @@ const slowFetch =
       if (signal?.aborted) return reject(signal.reason)
       signal?.addEventListener('abort', () => reject(signal.reason))
       device.onStep()
+      const fail = () => reject(new TypeError('fetch failed'))
+      if (isPrinter(urlOf(input))) {
+        if (tab?.isDead) return
+        const answer = within.exit(() => answerOf(input, init))
+        // One that stays silent doesn't stop the clock.
+        const pause = new Promise((go) => void realTimeout(go, PRINTER_ANSWERS_MS))
+        void clock.during(Promise.race([answer.catch(() => {}), pause]))
+        answer.then((response) => tab?.isDead || resolve(response), fail)
+        return
+      }
       const fate = fateOf(backend, device, urlOf(input))
       if (fate === 'hanging' || tab?.isDead) return
-      const fail = () => reject(new TypeError('fetch failed'))
       clock.ringAfter(fate === 'late' ? LATE_MS : LATENCY_MS, async () => {
         if (fate === 'cut') return fail()
         try {

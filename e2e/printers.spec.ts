@@ -1,6 +1,7 @@
-import { expect, type Page, test } from '@playwright/test'
+import { chromium, expect, type Page, test } from '@playwright/test'
 import { builtApplication } from '../backend/application'
 import { type Backend, startTestBackend } from '../backend/testing'
+import { findBrowser } from '../scripts/browser'
 import { type LoopbackPrinter, startLoopbackPrinter } from '../src/printing/testing/loopbackPrinter'
 import { openTill, SHOP } from './support/cashier'
 
@@ -68,4 +69,31 @@ test('a manager sets up a printer on a laptop, and the till prints its test and 
   await expect.poll(() => kitchen.prints.at(-1), { timeout: 3000 }).toContain('Rusks')
   await expect(office.getByText('0 pending • 0 failed')).toBeVisible()
   await expect(office.getByRole('alert', { name: 'Failed prints' })).toBeHidden()
+})
+
+test('a till whose page came encrypted prints on a printer in the network', async () => {
+  // Only this way is the printer in the network, and not on the till itself, to the browser.
+  const browser = await chromium.launch({
+    executablePath: findBrowser(),
+    args: [`--ip-address-space-overrides=${kitchen.address}=local`],
+  })
+  const till = await browser.newPage({ serviceWorkers: 'block' })
+  const site = 'https://till.test'
+  await till.context().grantPermissions(['local-network-access'], { origin: site })
+  await till.route(`${site}/**`, async (route) => {
+    const url = route.request().url().replace(site, backend.url)
+    await route.fulfill({ response: await route.fetch({ url }) })
+  })
+  await openTill(till, site, 'pta-t2')
+  await till.getByRole('button', { name: 'Terminal Settings' }).click()
+  const printer = till
+    .getByRole('dialog', { name: 'Terminal Settings' })
+    .locator('section', { hasText: 'Receipt printer & cash drawer' })
+  await printer.getByText('Network (IP)').click()
+  await printer.getByLabel('Printer IP').fill(kitchen.address)
+  await printer.getByRole('button', { name: 'Test print' }).click()
+  await expect(till.getByText('Test sent to printer')).toBeVisible()
+  expect(kitchen.prints.at(-1)).toContain('Network print OK')
+  await till.unrouteAll({ behavior: 'ignoreErrors' })
+  await browser.close()
 })

@@ -4,6 +4,7 @@ import { type BranchPrinter, loadCachedBranchPrinters } from './branchPrinters'
 import { isInstalled } from './installedPrinters'
 import { systemNameOf } from './kitchen/slipPrinter'
 import { reachOf } from './printer'
+import { canReachNetwork } from './transports/localNetwork'
 
 export type ReachedPrinter = Pick<
   BranchPrinter,
@@ -30,8 +31,7 @@ export async function reachesPrinter(printer: ReachedPrinter): Promise<boolean> 
   if (owner === session.terminal_id) return true
   const systemName = systemNameOf(printer)
   if (connection === 'network_ip' && ipAddress && (isAndroidTerminal() || !systemName)) {
-    // Browsers let no page that came encrypted open the plain connections that printers speak.
-    return isAndroidTerminal() || globalThis.location?.protocol !== 'https:'
+    return isAndroidTerminal() || canReachNetwork()
   }
   if (owner) return false
   // No device has a way to it, and the first that tries says so.

@@ -60,6 +60,7 @@ describe('whether there is a line', () => {
     // The service worker answers these, with or without a line.
     ['/storage/v1/object/public/products/bread.webp', 200, false],
     ['/assets/index-a1b2.js', 200, false],
+    ['http://192.168.1.50/cgi-bin/epos/service.cgi', 200, false],
   ])('a reply from %s with status %i counts: %s', async (address, status, counts) => {
     answer = async () => new Response('', { status })
     installNetworkTracker()

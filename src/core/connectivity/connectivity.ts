@@ -40,14 +40,16 @@ export function installNetworkTracker(): void {
   const request = window.fetch
   window.fetch = async (...args) => {
     const response = await request(...args)
-    if (response.status < 500 && !mayBeCached(args[0])) markNetworkOk()
+    if (response.status < 500 && isFromOutside(args[0])) markNetworkOk()
     return response
   }
 }
 
-function mayBeCached(target: RequestInfo | URL): boolean {
+/** Printers and QZ Tray answer in the shop itself, with or without a line. */
+function isFromOutside(target: RequestInfo | URL): boolean {
   const address = target instanceof Request ? target.url : String(target)
-  return CACHED_PATHS.test(new URL(address, window.location.href).pathname)
+  const { origin, pathname } = new URL(address, window.location.href)
+  return origin === new URL(BACKEND_URL).origin && !CACHED_PATHS.test(pathname)
 }
 
 export async function probeUrl(

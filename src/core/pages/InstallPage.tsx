@@ -5,6 +5,7 @@ import { Button, buttonVariants } from '@/ui/Button'
 import { Card } from '@/ui/Card'
 import { PageHeading } from '@/ui/PageHeading'
 import { TERMINAL_SIGN_IN } from '../routes/routes'
+import { isAppleTouchDevice } from '../shell/platform'
 import { useInstallPrompt } from './useInstallPrompt'
 
 export default function InstallPage() {
@@ -48,8 +49,12 @@ export default function InstallPage() {
   )
 }
 
+/** The others name themselves beside it. */
+const isSafari = () =>
+  /Macintosh.*Version\/.*Safari/.test(navigator.userAgent) && !/Chrom|Edg/.test(navigator.userAgent)
+
 function Instructions() {
-  if (/iPad|iPhone|iPod/.test(navigator.userAgent)) {
+  if (isAppleTouchDevice()) {
     return (
       <Steps title="Install on iPhone / iPad">
         <li>
@@ -78,6 +83,21 @@ function Instructions() {
           Tap <b>Install app</b> or <b>Add to Home screen</b>
         </li>
         <li>Confirm — Tillora appears in your app drawer like any other app</li>
+      </Steps>
+    )
+  }
+  if (isSafari()) {
+    return (
+      <Steps title="Install on Mac">
+        <li>
+          Open the <b>File</b> menu of Safari
+        </li>
+        <li>
+          Choose <b>Add to Dock</b>
+        </li>
+        <li>
+          Press <b>Add</b> to confirm
+        </li>
       </Steps>
     )
   }

@@ -12,8 +12,8 @@ const FLUSH_AFTER_MS = 60_000
 const BATCH_SIZE = 100
 const NAME_LENGTH = 120
 
-/** Timing these would make requests about requests. */
-const UNTIMED = /performance_metrics|\/auth\/v1\/health/
+/** Timing these would make requests about requests, or tell how long a receipt is. */
+const UNTIMED = /performance_metrics|\/auth\/v1\/health|\/cgi-bin\/epos\//
 
 export interface PerformanceSample {
   metric_type: string

@@ -13,6 +13,12 @@ export function isAndroidTerminal(): boolean {
   return String(getShellBridge()?.platform).toLowerCase() === 'android'
 }
 
+/** An iPad calls itself a Mac, but no Mac is touched. */
+export function isAppleTouchDevice(): boolean {
+  const { userAgent, maxTouchPoints } = navigator
+  return /iPad|iPhone|iPod/.test(userAgent) || (/Macintosh/.test(userAgent) && maxTouchPoints > 1)
+}
+
 export function isInstalledTerminal(): boolean {
   return isDesktop() || isAndroidTerminal()
 }

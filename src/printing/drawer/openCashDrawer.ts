@@ -1,3 +1,4 @@
+import { isAppleTouchDevice } from '@/core/shell/platform'
 import { getActivePrinter } from '../activePrinter'
 import { ESC_POS } from '../escpos/commands'
 import { type PrintKind, sendToPrinter } from '../transports/sendToPrinter'
@@ -11,7 +12,10 @@ const DRAWER_KICK: PrintKind = {
   qz: {
     waitMs: 4000,
     checkPrinter: true,
-    notRunning: 'QZ Tray is not running on this terminal',
+    notRunning: () =>
+      isAppleTouchDevice()
+        ? 'An iPad or iPhone opens no cash drawer'
+        : 'QZ Tray is not running on this terminal',
     noPrinter: 'No printer configured for cash drawer kick',
   },
 }

@@ -62,7 +62,8 @@ const GUIDES: Record<string, string[]> = {
     'Epson ePOS over the local network. Printer and terminal must be on the same one.',
     "The IP address stands on the printer's configuration page: hold Feed while you switch it on. The port is 9100 unless it says otherwise.",
     'It needs a printer with ePOS: TM-T88VI, TM-T82III, TM-m30II or T20III. Check the firewall as well.',
-    'Browsers keep secure pages from printers in the network. On a computer, install the printer in the system and choose QZ Tray.',
+    'A till in Chrome or Edge asks once whether it may reach devices in the local network: press Allow.',
+    'Safari and Firefox keep secure pages from printers in the network. On a computer, install the printer in the system and choose QZ Tray; on an iPad choose “Print dialog” in the Terminal Settings.',
   ],
   bluetooth: [
     'Pair the printer in the operating system first, then add it with this connection.',

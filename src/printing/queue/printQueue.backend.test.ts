@@ -50,6 +50,8 @@ beforeAll(async () => {
   backend = await (process.env.DATABASE_URL ? startServerBackend() : startTestBackend())
   const request = globalThis.fetch
   vi.stubGlobal('fetch', async (...call: Parameters<typeof fetch>) => {
+    // Printers are in the shop, whatever its line does.
+    if (!String(call[0]).startsWith(backend.url)) return request(...call)
     const reply = net.line === 'cut' ? null : await request(...call)
     if (!reply || net.line === 'loses answers') throw new TypeError('fetch failed')
     return reply

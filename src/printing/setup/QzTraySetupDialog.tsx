@@ -1,5 +1,6 @@
 import { LoaderCircle } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { isAppleTouchDevice } from '@/core/shell/platform'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import {
@@ -30,24 +31,32 @@ const GUIDE_URL = 'https://qz.io/docs/getting-started'
 export default function QzTraySetupDialog({ open, onOpenChange, mayChange }: QzTraySetupDialogProps) {
   const tray = useQzTray()
   const { scan } = tray
+  const isApple = isAppleTouchDevice()
   useEffect(() => {
-    if (open) void scan()
-  }, [open, scan])
+    if (open && !isApple) void scan()
+  }, [open, isApple, scan])
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
       <DialogContent className="sm:max-w-3xl">
         <DialogHeader>
-          <DialogTitle>QZ Tray Setup</DialogTitle>
+          <DialogTitle>{isApple ? 'Printing from an iPad or iPhone' : 'QZ Tray Setup'}</DialogTitle>
           <DialogDescription>
-            Verify the QZ Tray local agent is running and discover thermal/laser printers attached to this
-            terminal.
+            {isApple
+              ? 'QZ Tray runs on Windows, macOS and Linux only.'
+              : 'Verify the QZ Tray local agent is running and discover thermal/laser printers attached to this terminal.'}
           </DialogDescription>
         </DialogHeader>
         <DialogBody className="grid content-start gap-6">
-          <Agent {...tray} />
-          <Printers {...tray} />
-          <CertificateHelp />
-          <Troubleshooting />
+          {isApple ? (
+            <AppleWays />
+          ) : (
+            <>
+              <Agent {...tray} />
+              <Printers {...tray} />
+              <CertificateHelp />
+              <Troubleshooting />
+            </>
+          )}
           <ActivityLogPanel mayChange={mayChange} />
           <PrintLogPanel mayChange={mayChange} />
         </DialogBody>
@@ -60,6 +69,18 @@ export default function QzTraySetupDialog({ open, onOpenChange, mayChange }: QzT
     </Dialog>
   )
 }
+
+const AppleWays = () => (
+  <ul className="list-disc space-y-1 pl-5 text-control">
+    <li>
+      Receipts come out of any AirPrint printer. Choose “Print dialog” in Terminal Settings, under “Receipt
+      printer &amp; cash drawer”.
+    </li>
+    <li>Use Safari: other browsers may print the whole screen in place of the receipt.</li>
+    <li>The cash drawer opens with its key.</li>
+    <li>Kitchen slips come out at whichever other till of the branch reaches their printer.</li>
+  </ul>
+)
 
 type Tray = ReturnType<typeof useQzTray>
 

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useEffect, useId, useState } from 'react'
-import { isAndroidTerminal } from '@/core/shell/platform'
+import { isAndroidTerminal, isAppleTouchDevice } from '@/core/shell/platform'
 import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
 import { Field } from '@/ui/Field'
@@ -11,8 +11,10 @@ import { State } from '@/ui/State'
 import { notify } from '@/ui/toast'
 import { refreshBranchPrinters } from '../kitchen/terminalProxyPrinters'
 import { choosePrinter, ownPrinter, type PrinterUse } from '../printerChoice'
+import { printTestPage } from '../receipts/testPage'
 import { testPrinter } from '../testPrinter'
 import { terminalTestSlip } from '../testSlips'
+import { askForNetwork, canReachNetwork } from '../transports/localNetwork'
 import {
   devicePrinters,
   type Found,
@@ -21,7 +23,14 @@ import {
   type PrinterMode,
   requestPrinterPermission,
 } from './foundPrinters'
-import { chosenPrinter, formOf, type PrinterForm, problemOf, selectedPrinter } from './printerForm'
+import {
+  chosenPrinter,
+  formOf,
+  modeOfDevice,
+  type PrinterForm,
+  problemOf,
+  selectedPrinter,
+} from './printerForm'
 import { useTerminalPrinter } from './useTerminalPrinter'
 
 export interface TerminalPrinterCardProps {
@@ -70,7 +79,10 @@ export function TerminalPrinterCard({ kind, branchId, terminalId, ...card }: Ter
   const current = useTerminalPrinter({ use, branchId, terminalId })
   const [touched, setTouched] = useState<Partial<PrinterForm>>({})
   const [running, setRunning] = useState<'save' | 'print' | 'drawer' | null>(null)
+  const offered = modes(kind)
   const known = { ...formOf(current), ...touched }
+  if (!offered.some(({ mode }) => mode === known.mode)) known.mode = offered[0]!.mode
+  const isBlocked = offered.some(({ mode, isBlocked }) => isBlocked && mode === known.mode)
   const { found, isLooking, lookAgain } = useFound(known.mode)
   // A dialog has one main action, and most terminals have no kitchen printer of their own.
   const isMain = kind === 'receipt'
@@ -106,6 +118,8 @@ export function TerminalPrinterCard({ kind, branchId, terminalId, ...card }: Ter
   async function test() {
     const missing = problemOf(form)
     if (missing) return void notify.error(missing)
+    if (form.mode === 'dialog') return printTestPage('Print dialog', 'Generic')
+    if (form.mode === 'network') await askForNetwork(form.ipAddress)
     const { id: _, ...printer } = ownPrinter(use, chosenPrinter(form))
     const slip = terminalTestSlip({ isNetwork: form.mode === 'network' })
     const result = await testPrinter(printer, slip)
@@ -129,13 +143,13 @@ export function TerminalPrinterCard({ kind, branchId, terminalId, ...card }: Ter
         value={form.mode}
         onValueChange={(mode) => change({ mode: mode as PrinterMode, name: '' })}
       >
-        {modes().map(({ mode, label, hint }) => (
-          <RadioItem key={mode} value={mode} hint={hint}>
+        {offered.map(({ mode, label, hint, isBlocked }) => (
+          <RadioItem key={mode} value={mode} hint={hint} disabled={isBlocked}>
             {label}
           </RadioItem>
         ))}
       </RadioGroup>
-      {form.mode === 'network' ? (
+      {form.mode === 'dialog' || isBlocked ? null : form.mode === 'network' ? (
         <div className="grid gap-3 sm:grid-cols-[2fr_1fr]">
           <Field label="Printer IP">
             {(aria) => (
@@ -173,22 +187,27 @@ export function TerminalPrinterCard({ kind, branchId, terminalId, ...card }: Ter
           </Button>
         </FoundPrinters>
       )}
+      {isBlocked && kind === 'kitchen' && (
+        <p>
+          Kitchen slips of this till come out at whichever other till of the branch reaches their printer.
+        </p>
+      )}
       <div className="flex flex-wrap gap-2">
         <Button
           variant={isMain && !problemOf(form) ? 'default' : 'outline'}
-          disabled={running === 'save' || isFirstLook}
+          disabled={running === 'save' || isFirstLook || isBlocked}
           onClick={() => run('save', save)}
         >
           Save & use on this terminal
         </Button>
         <Button
           variant="outline"
-          disabled={running !== null || isFirstLook}
+          disabled={running !== null || isFirstLook || isBlocked}
           onClick={() => run('print', test)}
         >
           {running === 'print' ? 'Printing…' : 'Test print'}
         </Button>
-        {kind === 'receipt' && (
+        {kind === 'receipt' && form.mode !== 'dialog' && (
           <Button
             variant="outline"
             disabled={running !== null}
@@ -198,7 +217,7 @@ export function TerminalPrinterCard({ kind, branchId, terminalId, ...card }: Ter
           </Button>
         )}
       </div>
-      <p className="text-muted-foreground text-sm">{footer}</p>
+      {form.mode !== 'dialog' && <p className="text-muted-foreground text-sm">{footer}</p>}
     </div>
   )
 }
@@ -219,24 +238,49 @@ function tellSaved(slips: string, problem: unknown): void {
   }
 }
 
-function modes(): { mode: PrinterMode; label: string; hint: string }[] {
-  const network = {
-    mode: 'network' as const,
+interface Mode {
+  mode: PrinterMode
+  label: string
+  hint: string
+  /** Its hint says why. */
+  isBlocked?: boolean
+}
+
+function modes(kind: TerminalPrinterCardProps['kind']): Mode[] {
+  const network: Mode = {
+    mode: 'network',
     label: 'Network (IP)',
     hint: 'Epson/Star LAN printers, port 9100.',
   }
-  const qz = {
-    mode: 'qz' as const,
+  const qz: Mode = {
+    mode: 'qz',
     label: 'QZ Tray',
     hint: 'Browser/web build — requires QZ Tray installed.',
   }
-  if (!hasNativePrinters()) return [qz, network]
   if (isAndroidTerminal()) {
     const hint = 'Paired Bluetooth or attached USB printer. Recommended.'
     return [{ mode: 'native', label: 'Android printer', hint }, network]
   }
-  const hint = 'Direct USB / installed Windows printer. Recommended.'
-  return [{ mode: 'native', label: 'Windows (USB) — no QZ', hint }, qz, network]
+  if (hasNativePrinters()) {
+    const hint = 'Direct USB / installed Windows printer. Recommended.'
+    return [{ mode: 'native', label: 'Windows (USB) — no QZ', hint }, qz, network]
+  }
+  if (!canReachNetwork()) {
+    network.isBlocked = true
+    network.hint =
+      'This browser keeps secure pages from printers in the network. Chrome and Edge on a computer reach them.'
+  }
+  const isApple = isAppleTouchDevice()
+  const dialog: Mode = {
+    mode: 'dialog',
+    label: 'Print dialog',
+    hint: isApple
+      ? 'AirPrint printers. The only way on an iPad or iPhone; it opens no cash drawer.'
+      : 'Any printer of this device. Asks at each receipt, and opens no cash drawer.',
+  }
+  // Nobody stands at the kitchen's printer to answer a dialog.
+  const dialogs = kind === 'receipt' ? [dialog] : []
+  return isApple ? [...dialogs, network] : [qz, network, ...dialogs]
 }
 
 function lookText(mode: PrinterMode, isLooking: boolean): string {
@@ -247,9 +291,10 @@ function lookText(mode: PrinterMode, isLooking: boolean): string {
 
 /** Both cards of a terminal look at the same time, and share what is found. */
 function useFound(mode: PrinterMode) {
+  const hasList = mode === 'native' || mode === 'qz'
   const { data, isFetching, refetch } = useQuery({
-    ...devicePrinters(mode),
-    enabled: mode !== 'network',
+    ...devicePrinters(hasList ? mode : modeOfDevice()),
+    enabled: hasList,
   })
   return {
     found: data,

@@ -6,8 +6,14 @@ import { findInstalledPrinters } from '../installedPrinters'
 import { isLoopbackBlocked } from '../qz/loopbackAccess'
 import { listAndroidPrinters } from '../transports/android'
 
-/** How this terminal reaches its printer: by the program that it runs in, by QZ Tray, or over the network. */
-export type PrinterMode = 'native' | 'qz' | 'network'
+/**
+ * How this terminal reaches its printer: by the program that it runs in, by QZ Tray, over the network, or by the print
+ * dialog of its browser.
+ */
+export type PrinterMode = 'native' | 'qz' | 'network' | 'dialog'
+
+/** Those that have a list of printers to choose from. */
+export type ListedMode = Extract<PrinterMode, 'native' | 'qz'>
 
 export const hasNativePrinters = (): boolean => isAndroidTerminal() || canNativePrint()
 
@@ -32,14 +38,14 @@ export interface NextStep {
 }
 
 /** Whatever is open on this device shows the same answer. */
-export const devicePrinters = (mode: PrinterMode) =>
+export const devicePrinters = (mode: ListedMode) =>
   queryOptions({
     queryKey: ['installed-printers', mode],
-    queryFn: () => findPrinters(mode as 'native' | 'qz'),
+    queryFn: () => findPrinters(mode),
   })
 
 /** Looks for the printers that hang on this device. Never fails: what can't be asked knows none. */
-export async function findPrinters(mode: Exclude<PrinterMode, 'network'>): Promise<Found> {
+export async function findPrinters(mode: ListedMode): Promise<Found> {
   return mode === 'native' ? { printers: await nativePrinters() } : qzPrinters()
 }
 

@@ -22,8 +22,10 @@ it('chooses the printer that this device has: the one that prints already, or it
     qz_printer_name: null,
     ip_address: null,
     port: null,
+    assigned_terminal_id: null,
   }
   expect(formOf(browser)).toMatchObject({ mode: 'qz', name: '' })
+  expect(formOf({ ...browser, assigned_terminal_id: 'own' })).toMatchObject({ mode: 'dialog' })
 })
 
 it.each([

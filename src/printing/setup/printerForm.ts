@@ -1,9 +1,9 @@
-import { isAndroidTerminal } from '@/core/shell/platform'
+import { isAndroidTerminal, isAppleTouchDevice } from '@/core/shell/platform'
 import type { BranchPrinter } from '../branchPrinters'
 import { systemNameOf } from '../kitchen/slipPrinter'
 import type { ChosenPrinter } from '../printerChoice'
 import { DEFAULT_PRINTER_PORT } from '../transports/android'
-import { type FoundPrinter, hasNativePrinters, type PrinterMode } from './foundPrinters'
+import { type FoundPrinter, hasNativePrinters, type ListedMode, type PrinterMode } from './foundPrinters'
 
 /** What stands in the form of a terminal's printer. */
 export interface PrinterForm {
@@ -14,9 +14,12 @@ export interface PrinterForm {
   port: string
 }
 
-type Current = Pick<BranchPrinter, 'connection_type' | 'name' | 'qz_printer_name' | 'ip_address' | 'port'>
+type Current = Pick<
+  BranchPrinter,
+  'connection_type' | 'name' | 'qz_printer_name' | 'ip_address' | 'port' | 'assigned_terminal_id'
+>
 
-export const modeOfDevice = (): Exclude<PrinterMode, 'network'> => (hasNativePrinters() ? 'native' : 'qz')
+export const modeOfDevice = (): ListedMode => (hasNativePrinters() ? 'native' : 'qz')
 
 const isOfNetwork = ({ connection_type }: Current) =>
   connection_type === 'network' || connection_type === 'network_ip'
@@ -29,7 +32,10 @@ export function formOf(current: Current | undefined): PrinterForm {
   }
   // One that the browser prints on has no name that this device knows.
   const name = (current && systemNameOf(current)) ?? ''
-  return { mode: modeOfDevice(), name, ipAddress: '', port }
+  // What the branch has for all tills is no reason not to look for a better one here.
+  const usesDialog = current?.assigned_terminal_id ? !name : isAppleTouchDevice()
+  const mode = usesDialog && !hasNativePrinters() ? 'dialog' : modeOfDevice()
+  return { mode, name, ipAddress: '', port }
 }
 
 /** The one that is named, if this device has it, else its usual one. */
@@ -40,6 +46,7 @@ export function selectedPrinter(name: string, found: readonly FoundPrinter[]): s
 
 /** What is missing, or null. */
 export function problemOf({ mode, name, ipAddress }: PrinterForm): string | null {
+  if (mode === 'dialog') return null
   if (mode === 'network') return ipAddress ? null : 'Enter the printer IP address'
   return name ? null : 'Pick a printer first'
 }
@@ -60,6 +67,7 @@ export function chosenPrinter({ mode, name, ipAddress, port }: PrinterForm): Cho
       port: portOf(port),
     }
   }
+  if (mode === 'dialog') return { name: 'Print dialog', connection_type: 'browser', qz_printer_name: null }
   return { name, connection_type: connectionOf(mode, name), qz_printer_name: name }
 }
 

@@ -1,5 +1,6 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { text } from 'node:stream/consumers'
 import { JSDOM } from 'jsdom'
 import { WebSocketServer } from 'ws'
 
@@ -26,9 +27,38 @@ export interface LoopbackPrinter {
   close(): Promise<void>
 }
 
-export async function startLoopbackPrinter(port = 0): Promise<LoopbackPrinter> {
-  const server = createServer((_, response) => response.writeHead(404).end())
-  const sockets = new WebSocketServer({ server, path: '/cgi-bin/epos/service.cgi' })
+const PATH = '/cgi-bin/epos/service.cgi'
+
+/** The maker's manual knows posts alone. `speaks: 'sockets'` is the other kind, which takes none. */
+export async function startLoopbackPrinter(
+  port = 0,
+  { speaks = 'posts' as 'posts' | 'sockets' } = {},
+): Promise<LoopbackPrinter> {
+  const server = createServer(async (request, response) => {
+    const { pathname, searchParams } = new URL(request.url!, 'http://printer')
+    if (speaks !== 'posts' || pathname !== PATH) return response.writeHead(404).end()
+    // Its service is for pages of other sites, so it answers what browsers ask before they post.
+    response.setHeader('Access-Control-Allow-Origin', '*')
+    response.setHeader('Access-Control-Allow-Headers', 'Content-Type, SOAPAction, If-Modified-Since')
+    if (request.method === 'OPTIONS') return response.end()
+    if (request.method !== 'POST') return response.writeHead(405).end()
+    const answer = print(await text(request), searchParams)
+    if (answer) response.setHeader('Content-Type', 'text/xml; charset=utf-8').end(answer)
+    else if (printer.state === 'hangs up') request.socket.destroy()
+  })
+  const sockets = new WebSocketServer({ noServer: true })
+  server.on('upgrade', (request, socket, head) => {
+    // A real one doesn't answer at all.
+    if (speaks !== 'sockets') return socket.destroy()
+    sockets.handleUpgrade(request, socket, head, (opened) => {
+      const query = new URL(request.url!, 'http://printer').searchParams
+      opened.on('message', (data) => {
+        const answer = print(data.toString(), query)
+        if (answer) opened.send(answer)
+        else if (printer.state === 'hangs up') opened.terminate()
+      })
+    })
+  })
   await new Promise<void>((resolve) => server.listen(port, '127.0.0.1', resolve))
 
   const printer: LoopbackPrinter = {
@@ -39,28 +69,29 @@ export async function startLoopbackPrinter(port = 0): Promise<LoopbackPrinter> {
     arrivals: [],
     async close() {
       for (const socket of sockets.clients) socket.terminate()
+      server.closeAllConnections()
       await new Promise((resolve) => server.close(resolve))
     },
   }
 
-  sockets.on('connection', (socket, request) => {
-    const query = new URL(request.url!, 'http://printer').searchParams
-    socket.on('message', (data) => {
-      if (printer.state === 'silent') return
-      if (printer.state === 'hangs up') return socket.terminate()
-      if (query.get('devid') !== 'local_printer') return socket.send(reply('DeviceNotFound'))
-      if (printer.state === 'out of paper') return socket.send(reply('EPTR_REC_EMPTY', 524_288))
-      const arrivedAt = performance.timeOrigin + performance.now()
-      try {
-        printer.prints.push(bytesOf(data.toString()))
-        printer.arrivals.push(arrivedAt)
-        socket.send(reply(''))
-      } catch (error) {
-        printer.complaints.push((error as Error).message)
-        socket.send(reply('SchemaError'))
-      }
-    })
-  })
+  /** What it answers, or null where it has the bytes and says nothing more. */
+  function print(message: string, query: URLSearchParams): string | null {
+    if (query.get('devid') !== 'local_printer') return reply('DeviceNotFound')
+    const arrivedAt = performance.timeOrigin + performance.now()
+    try {
+      const bytes = bytesOf(message)
+      if (printer.state === 'out of paper') return reply('EPTR_REC_EMPTY', 524_288)
+      // Without anything to print it is only asked how it is.
+      if (!bytes) return reply('')
+      if (printer.state !== 'ready') return null
+      printer.prints.push(bytes)
+      printer.arrivals.push(arrivedAt)
+      return reply('')
+    } catch (error) {
+      printer.complaints.push((error as Error).message)
+      return reply('SchemaError')
+    }
+  }
   return printer
 }
 

@@ -1,4 +1,5 @@
 import { ESC_POS } from '../escpos/commands'
+import { IN_THE_NETWORK, isNetworkForbidden, isSecurePage } from './localNetwork'
 
 export const DEFAULT_EPOS_TIMEOUT_MS = 10_000
 
@@ -35,54 +36,95 @@ export function eposRequest(commands: string): string {
   ).join('')
   const needsCut = commands.includes(ESC_POS.LINE_FEED) && !commands.includes(ESC_POS.CUT_PAPER_FEED)
   const cut = needsCut ? '<cut type="feed"/>' : ''
-  return (
-    '<s:Envelope xmlns:s="http://schemas.xmlsoap.org/soap/envelope/"><s:Body>' +
-    '<epos-print xmlns="http://www.epson-pos.com/schemas/2011/03/epos-print">' +
-    `<command>${digits}</command>${cut}</epos-print></s:Body></s:Envelope>`
-  )
+  return envelope(`<command>${digits}</command>${cut}`)
 }
+
+const envelope = (elements: string) =>
+  '<s:Envelope xmlns:s="http://schemas.xmlsoap.org/soap/envelope/"><s:Body>' +
+  `<epos-print xmlns="http://www.epson-pos.com/schemas/2011/03/epos-print">${elements}</epos-print>` +
+  '</s:Body></s:Envelope>'
+
+/** Prints nothing: the printer only says how it is. */
+const QUESTION = envelope('')
 
 /**
  * Prints on a network printer's own print service, straight from the page. Who stops waiting earlier doesn't stop
  * the printer: what has been sent may still come out.
  */
-export function sendToEpsonEpos(printer: EposPrinter, commands: string): Promise<void> {
+export async function sendToEpsonEpos(printer: EposPrinter, commands: string): Promise<void> {
   const { ipAddress, timeout = DEFAULT_EPOS_TIMEOUT_MS } = printer
+  const service = `${ipAddress}/cgi-bin/epos/service.cgi?devid=local_printer&timeout=${timeout}`
+  const limit = AbortSignal.timeout(timeout)
+  const post = (message: string) =>
+    fetch(`http://${service}`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'text/xml; charset=utf-8', SOAPAction: '""' },
+      body: message,
+      signal: limit,
+      ...(isSecurePage() && IN_THE_NETWORK),
+    })
+  const silent = (reason: 'timeout' | 'closed', isSent: boolean) => {
+    const what = reason === 'timeout' ? `timed out after ${timeout}ms` : 'closed the connection'
+    return new EposError(reason, `Printer at ${ipAddress} ${what}`, undefined, isSent)
+  }
+  // A request that breaks off doesn't say how far it came. After this one it is known that the printer was there.
+  const takesPosts = await post(QUESTION).then(
+    ({ ok }) => ok,
+    () => false,
+  )
+  if (limit.aborted) throw silent('timeout', false)
+  const hint =
+    !takesPosts && (await isNetworkForbidden())
+      ? '. This browser keeps the page from the local network: allow it beside the address.'
+      : ''
+  const request = eposRequest(commands)
+  const reply = takesPosts
+    ? await post(request)
+        .then((answer) => answer.text())
+        .catch(() => {
+          throw silent(limit.aborted ? 'timeout' : 'closed', true)
+        })
+    : await askThroughSocket(`ws://${service}`, request, limit, {
+        unreachable: () => new EposError('unreachable', `Cannot connect to printer at ${ipAddress}${hint}`),
+        silent,
+      })
+  if (reply.includes('success="true"')) return
+  const status = /status="(\d+)"/.exec(reply)?.[1]
+  throw new EposError('refused', 'Printer returned error response', status)
+}
+
+/** For printers that take no posts. */
+function askThroughSocket(
+  address: string,
+  request: string,
+  limit: AbortSignal,
+  failures: {
+    unreachable: () => EposError
+    silent: (reason: 'timeout' | 'closed', isSent: boolean) => EposError
+  },
+): Promise<string> {
   return new Promise((resolve, reject) => {
-    const unreachable = () => new EposError('unreachable', `Cannot connect to printer at ${ipAddress}`)
     let socket: WebSocket
     try {
-      socket = new WebSocket(
-        `ws://${ipAddress}/cgi-bin/epos/service.cgi?devid=local_printer&timeout=${timeout}`,
-      )
+      socket = new WebSocket(address)
     } catch {
       // Thrown for an address that is none, and on pages that may only open encrypted connections.
-      reject(unreachable())
+      reject(failures.unreachable())
       return
     }
-    const settle = (error?: EposError) => {
-      clearTimeout(timer)
-      socket.close()
-      if (error) reject(error)
-      else resolve()
-    }
     let isSent = false
-    const silent = (reason: 'timeout' | 'closed', what: string) =>
-      settle(new EposError(reason, `Printer at ${ipAddress} ${what}`, undefined, isSent))
-    const timer = setTimeout(() => silent('timeout', `timed out after ${timeout}ms`), timeout)
+    // Only the first of these counts.
+    const end = (settle: () => void) => {
+      settle()
+      socket.close()
+    }
+    limit.addEventListener('abort', () => end(() => reject(failures.silent('timeout', isSent))))
     socket.onopen = () => {
-      socket.send(eposRequest(commands))
+      socket.send(request)
       isSent = true
     }
-    socket.onmessage = ({ data }) => {
-      const reply = String(data)
-      if (reply.includes('success="true"')) settle()
-      else {
-        const status = /status="(\d+)"/.exec(reply)?.[1]
-        settle(new EposError('refused', 'Printer returned error response', status))
-      }
-    }
-    socket.onerror = () => settle(unreachable())
-    socket.onclose = () => silent('closed', 'closed the connection')
+    socket.onmessage = ({ data }) => end(() => resolve(String(data)))
+    socket.onerror = () => end(() => reject(failures.unreachable()))
+    socket.onclose = () => reject(failures.silent('closed', isSent))
   })
 }

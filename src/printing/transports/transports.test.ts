@@ -115,10 +115,22 @@ describe('a network printer', () => {
   it.each([
     ['out of paper', 'Printer returned error response'],
     ['hangs up', 'closed the connection'],
-    ['silent', 'timed out after 50ms'],
+    ['silent', 'timed out after 500ms'],
   ] as const)('that is %s is no success', async (state, message) => {
     printer.state = state
-    await expect(send('x', state === 'silent' ? 50 : undefined)).rejects.toThrow(message)
+    // It had the slip, which may still come out. Without paper it can't.
+    const mayHavePrinted = state !== 'out of paper'
+    const failure = expect.objectContaining({ message: expect.stringContaining(message), mayHavePrinted })
+    await expect(send('x', state === 'silent' ? 500 : undefined)).rejects.toEqual(failure)
+  })
+
+  it('that takes no posts gets its slip through a socket', async () => {
+    const other = await startLoopbackPrinter(0, { speaks: 'sockets' })
+    await sendToEpsonEpos({ ipAddress: other.address }, 'x\n')
+    expect(other.prints).toEqual([`x\n${ESC_POS.CUT_PAPER_FEED}`])
+    other.state = 'out of paper'
+    await expect(sendToEpsonEpos({ ipAddress: other.address }, 'x')).rejects.toThrow('error response')
+    await other.close()
   })
 
   it.each(['127.0.0.1:1', 'no address'])('that nothing answers for says so: %s', (ipAddress) =>

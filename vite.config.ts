@@ -5,6 +5,7 @@ import { build, defineConfig, type Plugin, type Rolldown } from 'vite'
 import { contentPolicy } from './scripts/contentPolicy.ts'
 import { guestPages } from './scripts/guestPages.ts'
 import { installers } from './scripts/installers.ts'
+import { lostImports } from './scripts/lostImports.ts'
 import { pageFiles } from './scripts/pageFiles.ts'
 import { pageSizes } from './scripts/pageSizes.ts'
 import { visitorPages } from './scripts/visitorPages.ts'
@@ -92,6 +93,7 @@ export default defineConfig({
     nameTheBackend(),
     installers(),
     backendStaysOut(),
+    lostImports(),
     pageFiles(),
     pageSizes(),
     contentPolicy(),

@@ -8,6 +8,7 @@ import react from '@vitejs/plugin-react'
 import { build, type InlineConfig, type Plugin, type Rolldown, type UserConfig } from 'vite'
 import { ENTERPRISE_DESCRIPTION, ENTERPRISE_TITLE } from '../src/site/enterprise/enterpriseHead.ts'
 import { contentPolicy } from './contentPolicy.ts'
+import { lostImports } from './lostImports.ts'
 import { closureOf } from './pageFiles.ts'
 
 const project = fileURLToPath(new URL('..', import.meta.url))
@@ -165,7 +166,7 @@ async function buildPages(resolve: UserConfig['resolve']) {
   const modules = parts.flatMap(({ moduleIds }) => moduleIds)
   const { output } = (await build({
     ...shared,
-    plugins: [react(), sectionsLater(), stylesOf(modules), tailwindcss(), contentPolicy()],
+    plugins: [react(), sectionsLater(), stylesOf(modules), tailwindcss(), contentPolicy(), lostImports()],
     build: {
       write: false,
       target: 'es2022',

@@ -20,14 +20,15 @@ function print(html: string): HTMLIFrameElement {
   return frame
 }
 
-it('opens the dialog once, and leaves no frame behind', async () => {
+it('opens the dialog once, and keeps its page for whoever is long in choosing a printer', async () => {
   const frame = print('<p>Slip</p>')
-  await vi.advanceTimersByTimeAsync(200)
+  await vi.advanceTimersByTimeAsync(600_000)
   expect(opened).toHaveBeenCalledTimes(1)
   expect(frame.isConnected).toBe(true)
-  await vi.advanceTimersByTimeAsync(15_000)
-  expect(opened).toHaveBeenCalledTimes(1)
+  printHtmlInHiddenFrame('<p>Next</p>')
+  await vi.advanceTimersByTimeAsync(200)
   expect(frame.isConnected).toBe(false)
+  expect(document.querySelectorAll('iframe')).toHaveLength(1)
 })
 
 it('waits for a picture, but not for one that never comes', async () => {

@@ -3,9 +3,6 @@ const LAYOUT_MS = 200
 const LAYOUT_WITH_IMAGES_MS = 300
 /** A logo that doesn't load must not hold a receipt back for longer. */
 const IMAGE_WAIT_MS = 5000
-/** Browsers that don't stop at the dialog still read from the frame meanwhile. */
-const FRAME_LIFETIME_MS = 15_000
-
 /** Between two keys of a scanner, or of a cashier's code. */
 const KEYS_REST_MS = 300
 /** Somebody may type for long, and a customer waits for the receipt. */
@@ -55,6 +52,12 @@ async function printBetweenKeys(layOut: Promise<void>, print: () => void): Promi
 }
 
 /**
+ * An iPad goes on while its dialog is open, and reads the page again once a printer is chosen, however long that takes. So
+ * it stays until the next one is printed.
+ */
+let removePrinted = () => {}
+
+/**
  * Prints a whole HTML page without leaving the screen. The dialog opens later, and nobody learns what becomes of it.
  * `beforePrint` sees the page once its pictures have their sizes.
  */
@@ -74,9 +77,10 @@ export function printHtmlInHiddenFrame(html: string, beforePrint?: (page: Docume
   page.open()
   page.write(html)
   page.close()
-  void printWhenReady(page, view, beforePrint).finally(() =>
-    setTimeout(() => frame.remove(), FRAME_LIFETIME_MS),
-  )
+  void printWhenReady(page, view, beforePrint).finally(() => {
+    removePrinted()
+    removePrinted = () => frame.remove()
+  })
 }
 
 async function laidOut(page: Document): Promise<void> {
@@ -111,17 +115,22 @@ export function returnFocus(element: Element | null): void {
 
 /**
  * Opens a whole HTML page in a window of its own and prints it. False means that the browser blocked the
- * window; the caller tells the user. Call it straight from the click, or every browser blocks it.
+ * window; the caller tells the user. Call it straight from the click, or browsers block it: a page that still has to be
+ * read is handed over as a promise.
  */
-export function printHtmlInWindow(html: string): boolean {
+export function printHtmlInWindow(html: string | Promise<string>): boolean {
   const view = window.open('', '_blank')
   if (!view) return false
-  view.document.open()
-  view.document.write(html)
-  view.document.close()
-  void imagesSettled(view.document).then(() => {
+  const print = async () => {
+    const page = await html
+    view.document.open()
+    view.document.write(page)
+    view.document.close()
+    await imagesSettled(view.document)
     view.focus()
     view.print()
-  })
+  }
+  // Why there is no page is said by who has asked for it.
+  print().catch(() => view.close())
   return true
 }

@@ -23,7 +23,7 @@ afterAll(() => backend.close())
 core.BACKEND_URL = backend.url
 const { db } = backend.context
 const opened = vi.fn()
-vi.stubGlobal('window', { open: opened })
+vi.stubGlobal('window', { open: () => ({ location: { replace: opened }, close() {} }) })
 
 const PDF = '%PDF-1.7 a licence'
 const pdf = (text = PDF) => new File([text], 'Copy of ID.pdf', { type: 'application/pdf' })

@@ -4,6 +4,7 @@ import { readAllPages } from '@/core/readPages'
 import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
 import type { Row } from '@/core/writes'
 import { day } from '@/shared/officeText'
+import { openWhenKnown } from '@/shared/openAddress'
 import { sha256Hex } from '@/shared/stableJson'
 import { addDays, sastDateString } from '@/shared/tradingDay'
 import {
@@ -134,15 +135,16 @@ function explainRefusal(error: unknown): never {
 }
 
 /** The link opens the document once, for whoever has it, so it is made for each look anew. */
-export async function openDocument(documentId: string): Promise<void> {
-  const { downloadUrl } = await callServerFunction(
-    'gcs-signed-download',
-    { documentId },
-    { fallback: 'Could not open document' },
-  )
-  if (!downloadUrl) throw new Error('No download URL returned')
-  window.open(new URL(downloadUrl, BACKEND_URL), '_blank', 'noopener,noreferrer')
-}
+export const openDocument = (documentId: string): Promise<void> =>
+  openWhenKnown(async () => {
+    const { downloadUrl } = await callServerFunction(
+      'gcs-signed-download',
+      { documentId },
+      { fallback: 'Could not open document' },
+    )
+    if (!downloadUrl) throw new Error('No download URL returned')
+    return new URL(downloadUrl, BACKEND_URL)
+  })
 
 /** Nobody renews a licence in a day. */
 const WARN_DAYS = 30

@@ -5,7 +5,7 @@ import { Button, buttonVariants } from '@/ui/Button'
 import { Card } from '@/ui/Card'
 import { PageHeading } from '@/ui/PageHeading'
 import { TERMINAL_SIGN_IN } from '../routes/routes'
-import { isAppleTouchDevice } from '../shell/platform'
+import { isAppleTouchDevice, isWebKit } from '../shell/platform'
 import { useInstallPrompt } from './useInstallPrompt'
 
 export default function InstallPage() {
@@ -49,10 +49,6 @@ export default function InstallPage() {
   )
 }
 
-/** The others name themselves beside it. */
-const isSafari = () =>
-  /Macintosh.*Version\/.*Safari/.test(navigator.userAgent) && !/Chrom|Edg/.test(navigator.userAgent)
-
 function Instructions() {
   if (isAppleTouchDevice()) {
     return (
@@ -86,7 +82,7 @@ function Instructions() {
       </Steps>
     )
   }
-  if (isSafari()) {
+  if (isWebKit()) {
     return (
       <Steps title="Install on Mac">
         <li>

@@ -19,6 +19,12 @@ export function isAppleTouchDevice(): boolean {
   return /iPad|iPhone|iPod/.test(userAgent) || (/Macintosh/.test(userAgent) && maxTouchPoints > 1)
 }
 
+/** Safari's engine. On an iPad or iPhone every browser has it. */
+export function isWebKit(): boolean {
+  const { userAgent } = navigator
+  return /AppleWebKit.*Safari\//.test(userAgent) && !/Chrom|Edg\//.test(userAgent)
+}
+
 export function isInstalledTerminal(): boolean {
   return isDesktop() || isAndroidTerminal()
 }

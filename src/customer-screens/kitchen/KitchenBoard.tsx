@@ -1,8 +1,8 @@
 import { RefreshCw, Volume2, VolumeX } from 'lucide-react'
-import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { type ReactNode, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { useOnline } from '@/core/connectivity/useOnline'
 import { useAuth } from '@/core/session/AuthProvider'
-import { getAlertAudioContext } from '@/shared/alertAudio'
+import { canSound, onSoundChange } from '@/shared/alertAudio'
 import { clockTime } from '@/shared/clockTime'
 import { counted } from '@/shared/counted'
 import type { KitchenBump } from '@/shared/kitchenMove'
@@ -111,20 +111,19 @@ export function KitchenBoard({
         <h1 className={children ? 'sr-only' : 'mr-4 font-semibold text-2xl'}>Kitchen Display</h1>
         <Button
           variant="outline"
-          title={sound.isOn ? 'Mute alerts' : 'Enable alerts'}
+          title={sound.isOn && sound.isHeard ? 'Mute alerts' : 'Enable alerts'}
           onClick={() => {
-            getAlertAudioContext()
-            sound.toggle()
+            // The touch itself brings back what the browser has taken away.
+            if (!sound.isOn || sound.isHeard) sound.toggle()
           }}
         >
-          {sound.isOn ? <Volume2 aria-hidden /> : <VolumeX aria-hidden />}
-          {sound.isOn ? 'Sound on' : 'Muted'}
+          {sound.isOn && sound.isHeard ? <Volume2 aria-hidden /> : <VolumeX aria-hidden />}
+          {sound.isOn ? (sound.isHeard ? 'Sound on' : 'Tap for sound') : 'Muted'}
         </Button>
         <Button
           variant="outline"
           title="Hard refresh / pull latest"
           onClick={() => {
-            getAlertAudioContext()
             void board.readAgain()
             notify('Refreshed', { description: 'Pulling latest orders…' })
           }}
@@ -179,8 +178,10 @@ const SOUND_KEY = 'kds-sound-enabled'
 
 function useSoundSetting() {
   const [isOn, setIsOn] = useState(() => localStorage.getItem(SOUND_KEY) !== 'false')
+  const isHeard = useSyncExternalStore(onSoundChange, canSound)
   return {
     isOn,
+    isHeard,
     toggle() {
       localStorage.setItem(SOUND_KEY, String(!isOn))
       setIsOn(!isOn)

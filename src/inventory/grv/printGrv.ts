@@ -41,6 +41,14 @@ th:first-child, td:first-child { text-align: left } tr { break-inside: avoid }
 
 /** The voucher on A4, for the file or for the supplier. */
 export async function printGrv(voucher: Voucher): Promise<void> {
+  const page = pageOf(voucher)
+  if (!printHtmlInWindow(page)) {
+    notify.error('Pop-up blocked', { description: 'Allow pop-ups to print the GRV' })
+  }
+  await page
+}
+
+async function pageOf(voucher: Voucher): Promise<string> {
   const { branch, units } = await readPrinted(voucher)
   const company = branch.customers
   const text = (value: unknown) => escapeHtml(value === null || value === undefined ? '' : String(value))
@@ -95,29 +103,27 @@ export async function printGrv(voucher: Voucher): Promise<void> {
     ['VAT', totals.tax],
     ['Invoice Total (incl VAT)', totals.total],
   ]
-  const opened =
-    printHtmlInWindow(`<!doctype html><html><head><meta charset="utf-8"><title>${text(voucher.grv_number)}</title>
+  return `<!doctype html><html><head><meta charset="utf-8"><title>${text(voucher.grv_number)}</title>
 <style>${STYLE}</style></head><body>
 <header><div><h1>${text(name)}</h1>${letterhead.map((line) => `<div>${text(line)}</div>`).join('')}</div>
 <div>${branch.logo_url ? `<img src="${text(branch.logo_url)}" alt="">` : ''}<h2>Goods Received Voucher</h2>
 <div class="status">${text(voucher.status)}</div><div>Printed: ${dateTime(new Date().toISOString())}</div></div></header>
 <div class="facts">${facts.map(([label, value]) => `<div><b>${label}</b>${text(value || '—')}</div>`).join('')}</div>
 <table><thead><tr>${[
-      'Product',
-      'Ord',
-      'Recv',
-      'Free',
-      'Unit Cost',
-      'Trade',
-      'Rebate',
-      'Other',
-      'Net (excl)',
-      'Total (incl)',
-    ]
-      .map((title) => `<th>${title}</th>`)
-      .join('')}</tr></thead><tbody>${rows.join('')}</tbody></table>
+    'Product',
+    'Ord',
+    'Recv',
+    'Free',
+    'Unit Cost',
+    'Trade',
+    'Rebate',
+    'Other',
+    'Net (excl)',
+    'Total (incl)',
+  ]
+    .map((title) => `<th>${title}</th>`)
+    .join('')}</tr></thead><tbody>${rows.join('')}</tbody></table>
 <table class="totals">${sums.map(([label, value]) => `<tr><td>${label}</td><td>${money(value)}</td></tr>`).join('')}</table>
 ${voucher.notes ? `<p>Notes: ${text(voucher.notes)}</p>` : ''}
-<footer><span>${text(name)}</span><span>GRV ${text(voucher.grv_number)}</span></footer></body></html>`)
-  if (!opened) notify.error('Pop-up blocked', { description: 'Allow pop-ups to print the GRV' })
+<footer><span>${text(name)}</span><span>GRV ${text(voucher.grv_number)}</span></footer></body></html>`
 }

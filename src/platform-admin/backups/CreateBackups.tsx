@@ -14,7 +14,7 @@ const LONGEST_LABEL = 120
 const schema = z.object({ label: z.string().check(z.trim(), z.maxLength(LONGEST_LABEL)) })
 
 /** Nothing tells the page of a finished backup: by then most of them are. */
-const LOOK_AGAIN_AFTER_S = [10, 30, 60, 120]
+const LOOK_AGAIN_AFTER_S = [3, 10, 30, 60, 120]
 
 export function CreateBackups() {
   const client = useQueryClient()

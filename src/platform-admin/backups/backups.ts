@@ -4,6 +4,7 @@ import { callServerFunction, type FunctionReply, ServerFunctionError } from '@/c
 import { reachedRow } from '@/core/writes'
 import { groupBy } from '@/shared/groupBy'
 import { newId } from '@/shared/ids'
+import { downloadAddress } from '@/shared/openAddress'
 import type { RowSource } from '@/ui/dataTable/backendRows'
 
 export interface RestorePoint {
@@ -52,7 +53,7 @@ export async function downloadBackup(point: RestorePoint): Promise<void> {
     download: fileNameOf(point),
   })
   if (error) throw error
-  window.open(data.signedUrl, '_blank', 'noopener')
+  downloadAddress(data.signedUrl)
 }
 
 /** A file goes only with its row: whoever is refused the row must not lose the copy. */

@@ -1,3 +1,4 @@
+import { isWebKit } from '@/core/shell/platform'
 import { failureText } from '@/shared/failures/failures'
 import { downloadFile } from '@/shared/files'
 import { returnFocus } from '@/shared/printPage'
@@ -7,8 +8,12 @@ import { signedInEmail } from './signedInEmail'
 
 const FIREFOX_MESSAGE =
   'Firefox can’t print PDFs from the page — the report has been downloaded. Open it and press Ctrl+P to print.'
+const SAFARI_MESSAGE =
+  'Safari can’t print PDFs from the page — the report has been downloaded. Open it to print it.'
 const BLOCKED_MESSAGE = 'Browser blocked direct printing — report downloaded instead'
 
+/** A viewer that doesn't say when it has loaded would be waited for until the page is closed. */
+const LOAD_LIMIT_MS = 10_000
 /** The browser's PDF viewer begins to work after its frame has loaded. */
 const VIEWER_MS = 800
 const RETRY_MS = 500
@@ -36,6 +41,7 @@ function openInFrame(pdf: Blob): Promise<HTMLIFrameElement | null> {
   return new Promise((resolve) => {
     frame.onload = () => resolve(frame)
     frame.onerror = () => resolve(null)
+    setTimeout(resolve, LOAD_LIMIT_MS, null)
     document.body.append(frame)
   })
 }
@@ -67,10 +73,11 @@ export async function printReport(containerId?: string, title?: string): Promise
     const generatedBy = await signedInEmail()
     const { blob, filename } = await buildReportPdf({ containerId, title, generatedBy })
     const isFirefox = /firefox\//i.test(navigator.userAgent)
+    const known = isFirefox ? FIREFOX_MESSAGE : isWebKit() ? SAFARI_MESSAGE : null
     // Without a viewer of its own, as on phones, a browser would print an empty frame.
-    if (!isFirefox && navigator.pdfViewerEnabled !== false && (await openPrintDialog(blob))) return
+    if (!known && navigator.pdfViewerEnabled !== false && (await openPrintDialog(blob))) return
     downloadFile(filename, blob)
-    notify.info(isFirefox ? FIREFOX_MESSAGE : BLOCKED_MESSAGE)
+    notify.info(known ?? BLOCKED_MESSAGE)
   } catch (error) {
     console.error('Print error:', error)
     notify.error(failureText(error, 'Failed to prepare print'))

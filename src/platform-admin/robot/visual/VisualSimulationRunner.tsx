@@ -1,4 +1,5 @@
 import { Bot, Download, ExternalLink, Play } from 'lucide-react'
+import { openWhenKnown } from '@/shared/openAddress'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { useSave } from '@/ui/record/useSave'
@@ -148,11 +149,11 @@ const LINK_MS = 50 * 60_000
 
 function OpenReport({ report }: { report: WrittenReport }) {
   const opening = useSave(
-    async () => {
-      const isFresh = Date.now() - report.madeAt < LINK_MS
-      const url = isFresh ? report.url : (await writeAuditReport(report.runId, false)).report_url
-      window.open(url, '_blank', 'noopener')
-    },
+    () =>
+      openWhenKnown(async () => {
+        const isFresh = Date.now() - report.madeAt < LINK_MS
+        return isFresh ? report.url : (await writeAuditReport(report.runId, false)).report_url
+      }),
     { failure: 'The report could not be opened' },
   )
   return (

@@ -1,6 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { extensionOf } from '@/shared/files'
 import { randomText } from '@/shared/ids'
+import { openWhenKnown } from '@/shared/openAddress'
 
 const BUCKET = 'ticket-attachments'
 const files = () => backendClient.storage.from(BUCKET)
@@ -32,11 +33,12 @@ export async function uploadAttachment(folder: string, file: File): Promise<stri
 
 export const removeAttachment = (path: string) => files().remove([path])
 
-export async function openAttachment(path: string): Promise<void> {
-  const { data, error } = await files().createSignedUrl(path, OPEN_FOR_S)
-  if (error) throw error
-  window.open(data.signedUrl, '_blank', 'noopener')
-}
+export const openAttachment = (path: string): Promise<void> =>
+  openWhenKnown(async () => {
+    const { data, error } = await files().createSignedUrl(path, OPEN_FOR_S)
+    if (error) throw error
+    return data.signedUrl
+  })
 
 export const isImage = (path: string) => /\.(jpe?g|png|gif|webp)$/i.test(path)
 

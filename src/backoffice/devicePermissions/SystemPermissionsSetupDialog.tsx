@@ -26,7 +26,8 @@ interface SystemPermissionsSetupDialogProps {
 /** Lets somebody who works in a browser for the first time allow in one go what would interrupt them later. */
 export function SystemPermissionsSetupDialog({ open, onComplete }: SystemPermissionsSetupDialogProps) {
   const { permissions, requestPermission, completeWizard } = useDevicePermissions()
-  const [requested, setRequested] = useState<DevicePermissionName>()
+  /** A browser's question may stand there unanswered, and holds up none of the others. */
+  const [requested, setRequested] = useState<readonly DevicePermissionName[]>([])
   const granted = permissions.filter(({ state }) => state === 'granted').length
   const supported = permissions.filter(({ state }) => state !== 'unsupported').length
 
@@ -36,9 +37,9 @@ export function SystemPermissionsSetupDialog({ open, onComplete }: SystemPermiss
   }
 
   async function allow(name: DevicePermissionName) {
-    setRequested(name)
+    setRequested((names) => [...names, name])
     await requestPermission(name)
-    setRequested(undefined)
+    setRequested((names) => names.filter((other) => other !== name))
   }
 
   return (
@@ -57,7 +58,7 @@ export function SystemPermissionsSetupDialog({ open, onComplete }: SystemPermiss
               <PermissionRow
                 key={permission.name}
                 permission={permission}
-                requested={requested}
+                isRequested={requested.includes(permission.name)}
                 onAllow={() => void allow(permission.name)}
               />
             ))}
@@ -76,12 +77,12 @@ export function SystemPermissionsSetupDialog({ open, onComplete }: SystemPermiss
 
 interface PermissionRowProps {
   permission: DevicePermission
-  requested: DevicePermissionName | undefined
+  isRequested: boolean
   onAllow: () => void
 }
 
-function PermissionRow({ permission, requested, onAllow }: PermissionRowProps) {
-  const { name, label, description, icon, state } = permission
+function PermissionRow({ permission, isRequested, onAllow }: PermissionRowProps) {
+  const { label, description, icon, state } = permission
   const Icon = ICONS[icon] ?? CircleHelp
   return (
     <li className="flex items-center gap-3 py-3">
@@ -104,10 +105,10 @@ function PermissionRow({ permission, requested, onAllow }: PermissionRowProps) {
           variant="outline"
           size="sm"
           aria-label={`Allow ${label}`}
-          disabled={requested !== undefined}
+          disabled={isRequested}
           onClick={onAllow}
         >
-          {requested === name ? 'Requesting...' : 'Allow'}
+          {isRequested ? 'Requesting...' : 'Allow'}
         </Button>
       )}
     </li>

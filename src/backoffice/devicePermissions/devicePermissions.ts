@@ -52,7 +52,10 @@ export const isPermissionsWizardCompleted = (): boolean =>
   localStorage.getItem(PERMISSIONS_WIZARD_KEY) === 'true'
 
 export async function readDevicePermission(name: DevicePermissionName): Promise<DevicePermissionState> {
-  if (name === 'screen-share') return 'prompt'
+  // Phones have none to share.
+  if (name === 'screen-share') {
+    return 'getDisplayMedia' in (navigator.mediaDevices ?? {}) ? 'prompt' : 'unsupported'
+  }
   if (name === 'notifications') return 'Notification' in window ? Notification.permission : 'unsupported'
   if (name === 'location' && !navigator.geolocation) return 'unsupported'
   try {

@@ -1,6 +1,6 @@
 import { EyeOff, Lock } from 'lucide-react'
 import { type ComponentType, createElement, type ReactNode, Suspense } from 'react'
-import { Navigate } from 'react-router'
+import { Navigate, useLocation } from 'react-router'
 import { ErrorBoundary } from '@/core/errors/ErrorBoundary'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
@@ -34,7 +34,7 @@ interface TabPageProps {
 /** A page inside the frame: whatever happens to it, the way to the others stays. */
 export function TabPage({ tab, place, refusal }: TabPageProps) {
   const { isVisibleHere, isLoading } = useModuleVisibility()
-  if (tab.redirectTo !== undefined) return <Navigate to={tab.redirectTo} replace />
+  if (tab.redirectTo !== undefined) return <LeadOn to={tab.redirectTo} />
   if (tab.needsBranch && !place.branchId) return null
   if (isLoading) return <PageSkeleton />
   if (!isVisibleHere(tab.key)) return <Hidden />
@@ -53,6 +53,9 @@ export function TabPage({ tab, place, refusal }: TabPageProps) {
     </ForHolders>
   )
 }
+
+/** Until it is there: the place may be written into the address at the same moment, over the first attempt. */
+const LeadOn = ({ to }: { to: string }) => <Navigate key={useLocation().key} to={to} replace />
 
 interface ForHoldersProps {
   right: PermissionKey

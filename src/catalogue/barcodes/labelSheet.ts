@@ -8,10 +8,10 @@ export type LabelLayout = Pick<
   'width_mm' | 'height_mm' | 'show_name' | 'show_barcode' | 'show_price' | 'show_date'
 >
 
-/** Browsers scale a page to the paper unless its size is left to them. */
+/** Browsers scale a page to the paper unless its size is left to them, and Firefox prints its title into the page's margins. */
 const STYLE = `
-@page { size: auto; margin: 5mm }
-body { margin: 0 }
+@page { size: auto; margin: 0 }
+body { margin: 5mm }
 .label {
   display: inline-flex; flex-direction: column; box-sizing: border-box; overflow: hidden; vertical-align: top;
   margin: 2mm; padding: 4mm; border: 1px solid #ddd; font: 8pt sans-serif; break-inside: avoid;

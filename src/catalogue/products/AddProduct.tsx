@@ -35,11 +35,14 @@ export function AddProduct({ tenantId }: { tenantId: string }) {
   const { user } = useAuth()
   const { data: branches = [] } = useQuery({ ...activeBranchesOf(tenantId), enabled: !branchId })
   const [leftOut, setLeftOut] = useState<ReadonlySet<string>>(new Set())
+  /** Once it was sent it may be there, although no answer has come. */
+  const [sentId, setSentId] = useState<string>()
   const [openSections, setOpenSections] = useState<string[]>([])
 
   const listedAt = branchId ? [branchId] : branches.map(({ id }) => id).filter((id) => !leftOut.has(id))
 
   async function create(change: RecordChange<NewProductValues>) {
+    setSentId(change.id)
     try {
       return await createProduct(tenantId, listedAt)(change)
     } catch (error) {
@@ -84,7 +87,7 @@ export function AddProduct({ tenantId }: { tenantId: string }) {
       savingLabel="Creating..."
     >
       <div className="grid grid-cols-1 gap-4 sm:grid-cols-6">
-        <SkuField control={control} tenantId={tenantId} />
+        <SkuField control={control} tenantId={tenantId} ownId={sentId} />
         <ProductFields
           control={control}
           tenantId={tenantId}

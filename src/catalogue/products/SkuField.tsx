@@ -11,8 +11,15 @@ import { findSkuOwner, listProducts, PRODUCT_QUERIES } from './products'
 
 const TYPING_MS = 400
 
+interface SkuFieldProps {
+  control: ProductControl
+  tenantId: string
+  /** The product itself, which may have its code. */
+  ownId?: string
+}
+
 /** Says while it is typed whether the code is free. The backend has the last word when the product is saved. */
-export function SkuField({ control, tenantId }: { control: ProductControl; tenantId: string }) {
+export function SkuField({ control, tenantId, ownId }: SkuFieldProps) {
   const sku = useWatch({ control, name: 'sku' }).trim()
   const [asked, setAsked] = useState('')
   useEffect(() => {
@@ -20,8 +27,8 @@ export function SkuField({ control, tenantId }: { control: ProductControl; tenan
     return () => clearTimeout(timer)
   }, [sku])
   const { data: owner, isError } = useQuery({
-    queryKey: ['products', tenantId, 'sku-owner', asked],
-    queryFn: () => findSkuOwner(tenantId, asked),
+    queryKey: ['products', tenantId, 'sku-owner', asked, ownId],
+    queryFn: () => findSkuOwner(tenantId, asked, ownId),
     enabled: asked !== '',
     retry: false,
   })

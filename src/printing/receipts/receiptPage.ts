@@ -30,15 +30,16 @@ export async function printReceiptHtml(receipt: ReceiptData): Promise<void> {
   printHtmlInHiddenFrame(receiptHtml(receipt, logo), fitReceiptLogo)
 }
 
+/** Without margins of the page, for Firefox prints its title and address there, across the shop's name. */
 export function receiptHtml(receipt: ReceiptData, logo?: string): string {
   const title = `${receipt.isProforma ? 'Proforma' : 'Receipt'} ${receipt.receiptNumber}`
   const image = logo
     ? `<img class="receipt-logo" src="${escapeHtml(logo)}" alt="" onerror="this.style.display='none'">`
     : ''
   return `<!doctype html><html><head><meta charset="utf-8"><title>${escapeHtml(title)}</title><style>
-@page { size: 80mm auto; margin: 3mm }
+@page { size: 80mm auto; margin: 0 }
 * { margin: 0; padding: 0; box-sizing: border-box }
-body { width: 68mm; padding: 2mm; font-size: 12px }
+body { width: 74mm; padding: 5mm; font-size: 12px }
 pre { font-family: 'Courier New', Courier, monospace; white-space: pre; overflow: hidden; line-height: 1.25; tab-size: 1 }
 .receipt-logo { display: block; margin: 0 auto 2mm; max-width: 120px; max-height: 60px; object-fit: contain }
 @media print { .receipt-logo { width: 25mm; max-height: 12mm } }

@@ -37,8 +37,8 @@ export function printTestPage(printerName: string, model: string): void {
   const paragraphs = lines.map((line) => `<p style="text-align:${alignOf(line)}">${escapeHtml(line)}</p>`)
   printHtmlInHiddenFrame(`<!doctype html><html><head><meta charset="utf-8">
 <title>Test Print - ${escapeHtml(printerName)}</title><style>
-@page { size: 80mm auto; margin: 10mm }
-body { width: 72mm; padding: 4px; font: 12px monospace; text-align: center }
+@page { size: 80mm auto; margin: 0 }
+body { width: 72mm; margin: 10mm auto; padding: 4px; font: 12px monospace; text-align: center }
 p { margin: 2px 0 }
 </style></head><body>${paragraphs.join('')}</body></html>`)
 }

@@ -57,8 +57,8 @@ export const htmlLines = (...lines: (string | null | undefined)[]) =>
 
 export function slipPage(title: string, body: string): string {
   return `<!doctype html><html><head><meta charset="utf-8"><title>${escapeHtml(title)}</title><style>
-@page { size: 80mm auto; margin: 4mm }
-body { width: 72mm; margin: 0; font: 12px monospace }
+@page { size: 80mm auto; margin: 0 }
+body { width: 72mm; margin: 4mm; font: 12px monospace }
 h1 { margin: 0; font-size: 16px; text-align: center }
 hr { border: 0; border-top: 1px dashed; margin: 6px 0 }
 .centre { text-align: center }

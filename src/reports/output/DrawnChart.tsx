@@ -34,6 +34,10 @@ const LEGEND = {
 /** Names beside thinner slices would be written over each other. The legend has them. */
 const LEAST_NAMED_SHARE = 0.03
 
+const LEAST_HEIGHT_WITH_NAMES = 300
+/** The legend below the ring, and a line of shares above and below it. */
+const AROUND_RING = 85
+
 const sliceLabel = (withName: boolean) => (slice: PieLabelRenderProps) => {
   if ((slice.percent ?? 0) < LEAST_NAMED_SHARE) return null
   const share = `${Math.round((slice.percent ?? 0) * 100)}%`
@@ -45,8 +49,8 @@ const sliceLabel = (withName: boolean) => (slice: PieLabelRenderProps) => {
 }
 
 function Donut({ data, valueKey, nameKey, currency, height = 320 }: ReportChartProps) {
-  // On a phone there is no room for names beside the ring, and the legend has them.
-  const hasRoom = !useMediaQuery(PHONE)
+  // On a phone and in a low card there is no room for names beside the ring, and the legend has them.
+  const hasRoom = !useMediaQuery(PHONE) && height >= LEAST_HEIGHT_WITH_NAMES
   const slices = drawable(data, [valueKey!]).map((row, place) => ({ fill: colourAt(place), ...row }))
   return (
     <PieChart className="[&_.recharts-surface]:overflow-visible">
@@ -55,7 +59,7 @@ function Donut({ data, valueKey, nameKey, currency, height = 320 }: ReportChartP
         data={slices}
         dataKey={valueKey}
         nameKey={nameKey}
-        outerRadius={Math.min(height / 2.6, 130)}
+        outerRadius={Math.min((height - AROUND_RING) / 2, 130)}
         innerRadius={Math.min(height / 5, 60)}
         paddingAngle={2}
         stroke="var(--background-base)"

@@ -19,12 +19,13 @@ export const accentOf = ({ layout }: Pick<A4Document, 'layout'>): string =>
 
 /**
  * The footer repeats on every page. What keeps the text off it is the foot of a table around the whole document, which
- * browsers repeat too.
+ * browsers repeat too. The margins are that table's: in a page's own margins Firefox prints the title, the address and the
+ * date, over whatever stands there.
  */
 const styleOf = (accent: string) => `
-@page { size: A4; margin: 15mm 15mm 8mm }
+@page { size: A4; margin: 0 }
 * { box-sizing: border-box }
-body { margin: 0; background: #fff; color: #000; font: 10.5pt/1.35 system-ui, "Segoe UI", Roboto, Arial, sans-serif; font-variant-numeric: tabular-nums; overflow-wrap: anywhere; -webkit-print-color-adjust: exact; print-color-adjust: exact }
+body { margin: 0 15mm; background: #fff; color: #000; font: 10.5pt/1.35 system-ui, "Segoe UI", Roboto, Arial, sans-serif; font-variant-numeric: tabular-nums; overflow-wrap: anywhere; -webkit-print-color-adjust: exact; print-color-adjust: exact }
 header { display: flex; justify-content: space-between; gap: 8mm; padding-bottom: 4mm; margin-bottom: 5mm; border-bottom: 2px solid ${accent} }
 header img { display: block; max-height: 20mm; max-width: 50mm; margin-bottom: 2mm }
 .seller { font-size: 14pt; font-weight: bold }
@@ -37,7 +38,7 @@ h2 { margin: 0 0 1mm; font-size: 8.5pt; letter-spacing: .05em; text-transform: u
 .buyer { font-size: 12pt; font-weight: 600 }
 .note { font-style: italic; white-space: pre-line }
 table { border-collapse: collapse }
-.sheet { width: 100% } .sheet > * > tr > td { padding: 0 } .sheet > tbody > tr { break-inside: auto } .foot { height: 10mm }
+.sheet { width: 100% } .sheet > * > tr > td { padding: 0 } .sheet > tbody > tr { break-inside: auto } .top { height: 15mm } .foot { height: 18mm }
 .lines { width: 100%; margin-bottom: 5mm }
 .lines th { padding: 1.5mm; background: #f1f1f1; font-size: 8.5pt; text-align: left; text-transform: uppercase; overflow-wrap: normal }
 .lines td { padding: 1.5mm; border-bottom: 1px solid #ddd; vertical-align: top }
@@ -50,8 +51,8 @@ tr { break-inside: avoid } .lines td:first-child { white-space: nowrap }
 .totals tr:last-child td { border-top: 2px solid #000; font-size: 12pt; font-weight: bold }
 .sign { margin: 12mm 0 5mm; break-inside: avoid } .sign div { margin-top: 12mm; padding-top: 1mm; border-top: 1px solid #000; font-size: 9pt } .sign div:last-child { max-width: 60mm }
 .terms { font-size: 9pt; white-space: pre-line }
-footer { position: fixed; bottom: 0; left: 0; right: 0; display: flex; justify-content: space-between; gap: 8mm; padding-top: 1mm; border-top: 1px solid #ccc; font-size: 8.5pt; color: #666 }
-@media screen { footer { position: static } .foot { display: none } }`
+footer { position: fixed; bottom: 8mm; left: 15mm; right: 15mm; display: flex; justify-content: space-between; gap: 8mm; padding-top: 1mm; border-top: 1px solid #ccc; font-size: 8.5pt; color: #666 }
+@media screen { body { margin: 0 } footer { position: static } .top, .foot { display: none } }`
 
 const linesOf = (texts: readonly string[]) => texts.map((text) => `<div>${escapeHtml(text)}</div>`).join('')
 
@@ -107,7 +108,7 @@ export function renderA4DocumentHtml(document: A4Document): string {
     ? `<div class="terms"><b>Terms &amp; conditions</b>\n${escapeHtml(layout.terms_text)}</div>`
     : ''
   return `<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${name}</title><style>${styleOf(accentOf(document))}</style></head><body>
-<table class="sheet"><tfoot><tr><td><div class="foot"></div></td></tr></tfoot><tbody><tr><td><header><div>${logo}${partyOf(document.seller, 'seller')}</div><div class="document"><h1>${escapeHtml(title)}</h1><div class="number">${escapeHtml(number)}</div>${document.is_void ? '<b>CANCELLED</b>' : ''}<div><span class="muted">Date</span> ${escapeHtml(formatDocumentDate(document.date))}</div>${
+<table class="sheet"><thead><tr><td><div class="top"></div></td></tr></thead><tfoot><tr><td><div class="foot"></div></td></tr></tfoot><tbody><tr><td><header><div>${logo}${partyOf(document.seller, 'seller')}</div><div class="document"><h1>${escapeHtml(title)}</h1><div class="number">${escapeHtml(number)}</div>${document.is_void ? '<b>CANCELLED</b>' : ''}<div><span class="muted">Date</span> ${escapeHtml(formatDocumentDate(document.date))}</div>${
     client_reference ? `<div><span class="muted">Your Ref</span> ${escapeHtml(client_reference)}</div>` : ''
   }</div></header>
 <section class="box"><h2>Bill To</h2>${partyOf(document.buyer, 'buyer')}</section>

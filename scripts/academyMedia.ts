@@ -6,6 +6,7 @@ import { builtApplication } from '../backend/application'
 import { DEMO_PASSWORD } from '../backend/seed/password'
 import { startTestBackend } from '../backend/testing'
 import { findBrowser } from './browser'
+import { wholeVideo } from './wholeVideo'
 
 /*
  * Takes the pictures and films of the help articles from the application itself, with the demonstration company:
@@ -376,7 +377,11 @@ try {
     const page = await newPage(browser, SIZE.height - TEXT_HEIGHT)
     await prepare(page)
     await pause(1000)
-    write('videos', `${name}.mp4`, Buffer.from(await encode(tools, await record(page, play)), 'base64'))
+    write(
+      'videos',
+      `${name}.mp4`,
+      wholeVideo(Buffer.from(await encode(tools, await record(page, play)), 'base64')),
+    )
     await page.context().close()
   }
 } finally {

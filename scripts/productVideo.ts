@@ -5,6 +5,7 @@ import { type Browser, chromium, type Locator, type Page } from '@playwright/tes
 import { openTerminal, RESTAURANT, signInCashier } from '../e2e/support/cashier.ts'
 import { openOffice } from '../e2e/support/office.ts'
 import { findBrowser } from './browser.ts'
+import { wholeVideo } from './wholeVideo.ts'
 
 /*
  * Films the overview that visitors are offered, in the demonstration company of a local start:
@@ -215,7 +216,7 @@ try {
   await page.evaluate('globalThis.__name = (what) => what')
   const video = await page.evaluate(develop, { stills: reel.stills, ...SIZE, bits: BITS_PER_SECOND })
   mkdirSync(dirname(FILE), { recursive: true })
-  writeFileSync(FILE, Buffer.from(video, 'base64'))
+  writeFileSync(FILE, wholeVideo(Buffer.from(video, 'base64')))
 } finally {
   await browser.close()
 }

@@ -22,7 +22,7 @@ export function AlertDialogContent({
       <Primitive.Content
         className={cn(
           'fixed top-[calc(50%+var(--messages)/2)] left-1/2 z-50 grid max-h-[calc(100dvh-var(--messages))] w-full max-w-lg',
-          '-translate-1/2 gap-4 overflow-y-auto',
+          'centred gap-4 overflow-y-auto',
           'border bg-card p-6 text-card-foreground shadow-popup outline-none sm:rounded-lg',
           'data-[state=closed]:animate-zoom-out data-[state=open]:animate-zoom-in',
           className,

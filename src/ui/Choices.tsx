@@ -108,7 +108,7 @@ export function Choices<Option extends SearchOption>(props: ChoicesProps<Option>
         aria-activedescendant={count > 0 ? `${id}-${active}` : undefined}
         autoComplete="off"
         placeholder={searchLabel}
-        className="h-control w-full border-b bg-transparent px-3 text-control outline-none placeholder:text-muted-foreground"
+        className="h-control w-full border-b bg-transparent px-3 text-control outline-none pointer-coarse:text-base placeholder:text-muted-foreground"
         value={search}
         onChange={(event) => {
           setSearch(event.target.value)

@@ -85,7 +85,7 @@ export function DialogContent({ className, ...props }: ContentProps) {
   return (
     <DialogWindow
       className={cn(
-        'top-[calc(50%+var(--messages)/2)] left-1/2 max-h-[calc(100dvh-1rem-var(--messages))] w-[calc(100%-1rem)] max-w-lg -translate-1/2 rounded-lg',
+        'top-[calc(50%+var(--messages)/2)] left-1/2 max-h-[calc(100dvh-1rem-var(--messages))] w-[calc(100%-1rem)] max-w-lg centred rounded-lg',
         'data-[state=closed]:animate-zoom-out data-[state=open]:animate-zoom-in',
         className,
       )}

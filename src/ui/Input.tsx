@@ -4,8 +4,8 @@ import { cn } from '@/ui/cn'
 /** The look that all fields share; controls that aren't an `input` use it too. */
 export const fieldClasses = cn(
   'w-full min-w-0 scroll-my-20 text-ellipsis rounded-md border border-input bg-card px-3 text-card-foreground text-control',
-  // Phones zoom into a field whose text is smaller, and never out again.
-  'max-sm:text-base',
+  // Phones zoom into a field whose text is smaller, and never out again. Lying on their side they are wide.
+  'max-sm:text-base pointer-coarse:text-base',
   'placeholder:text-muted-foreground hover:border-mark',
   'outline-2 outline-transparent -outline-offset-1 focus-visible:border-transparent focus-visible:outline-ring',
   'aria-invalid:border-destructive aria-invalid:focus-visible:outline-destructive',

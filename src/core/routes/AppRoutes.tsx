@@ -1,5 +1,5 @@
 import { type ReactNode, Suspense } from 'react'
-import { Navigate, Route, Routes } from 'react-router'
+import { Navigate, Route, Routes, useLocation } from 'react-router'
 import NotFoundPage from '../pages/NotFoundPage'
 import { MfaRouteGuard } from '../session/MfaRouteGuard'
 import { isShellRuntime } from '../shell/platform'
@@ -10,9 +10,13 @@ import { StayAtWorkplace } from './StayAtWorkplace'
 
 const PAGES = ROUTES.map(({ load, ...route }) => ({ ...route, Page: load && loadedOnDemand(load) }))
 
+/** An icon made from these opens a till. One from any other page opens that page again. */
+const TILL_PAGES = /^\/(terminal-login|pos|kiosk|lookup|install|download)\b/
+
 export function AppRoutes() {
   return (
     <StayAtWorkplace>
+      {TILL_PAGES.test(useLocation().pathname) && <link rel="manifest" href="/manifest.json" />}
       <Suspense fallback={<PageSkeleton />}>
         <Routes>
           {PAGES.map((page) => (

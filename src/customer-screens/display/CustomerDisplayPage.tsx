@@ -1,6 +1,7 @@
 import { Monitor, TriangleAlert } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useSearchParams } from 'react-router'
+import { isWebKit } from '@/core/shell/platform'
 import type { CustomerDisplaySnapshot } from '@/pos/customer-display/messages'
 import { Button } from '@/ui/Button'
 import { askForFullscreen } from '@/ui/fullscreen'
@@ -122,18 +123,22 @@ function stayFullscreen(): () => void {
   }
 }
 
-/** As an application of its own, which opens here and fills the screen. */
+/**
+ * As an application of its own, which opens here and fills the screen. Icons of Safari open what a manifest names, and that
+ * can't be the code of one display: without a manifest they open this address.
+ */
 function beInstallable(): () => void {
   const before = document.title
   document.title = 'Customer Display'
-  const known = document.querySelector<HTMLLinkElement>('link[rel="manifest"]')
-  const link =
-    known ?? document.head.appendChild(Object.assign(document.createElement('link'), { rel: 'manifest' }))
-  const address = known?.getAttribute('href')
-  link.setAttribute('href', '/customer-display.webmanifest')
+  const sign = isWebKit()
+    ? Object.assign(document.createElement('meta'), { name: 'apple-mobile-web-app-capable', content: 'yes' })
+    : Object.assign(document.createElement('link'), {
+        rel: 'manifest',
+        href: '/customer-display.webmanifest',
+      })
+  document.head.append(sign)
   return () => {
     document.title = before
-    if (address) link.setAttribute('href', address)
-    else link.remove()
+    sign.remove()
   }
 }

@@ -4,6 +4,7 @@ import { isCountExpression, isMeasuredUnit, parseCountQuantity } from '@/shared/
 import { Button } from '@/ui/Button'
 import { Input } from '@/ui/Input'
 import { Popover, PopoverAnchor, PopoverContent, PopoverTrigger } from '@/ui/Popover'
+import { SumKeys } from '@/ui/SumKeys'
 import type { CountLine } from './countLines'
 import { PackSizeHelper } from './PackSizeHelper'
 import type { Unsaved } from './useCounting'
@@ -63,6 +64,9 @@ export function CountQuantityInput({ line, unsaved, onCommit }: CountQuantityInp
           </PopoverContent>
         </Popover>
       )}
+      <span className="h-control-sm">
+        <SumKeys text={text} onValueChange={setTyped} />
+      </span>
       <Popover open={isFocused && Boolean(problem || preview)}>
         <PopoverAnchor asChild>
           <Input

@@ -74,13 +74,24 @@ export function SaleFinder({ branchId, filter, sources, ...actions }: SaleSearch
             value={wanted.day}
             onValueChange={(day) => setWanted({ ...wanted, day })}
           />
-          <Input
-            type="time"
-            aria-label="About what time"
-            className="w-28"
-            value={wanted.time}
-            onValueChange={(time) => setWanted({ ...wanted, time })}
-          />
+          <span className="relative">
+            <Input
+              type="time"
+              aria-label="About what time"
+              className="peer w-28"
+              value={wanted.time}
+              onValueChange={(time) => setWanted({ ...wanted, time })}
+            />
+            {!wanted.time && (
+              // Browsers show dashes there, or the present time as if it were chosen.
+              <span
+                aria-hidden
+                className="pointer-events-none absolute inset-px flex items-center rounded-md bg-card px-3 text-control text-muted-foreground peer-focus:hidden"
+              >
+                Any time
+              </span>
+            )}
+          </span>
         </div>
         <NumericKeypad
           className={`min-h-0 flex-1 max-sm:hidden ${PAD_BESIDE}`}

@@ -13,7 +13,9 @@ const COLUMNS = [
   [2000, 7],
   [1700, 6],
   [1400, 5],
-  [640, 4],
+  [900, 4],
+  // On an upright tablet a fourth would break names inside their words.
+  [640, 3],
 ] as const
 /** Of a hand-held till. */
 const FEWEST_COLUMNS = 2

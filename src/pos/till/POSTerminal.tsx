@@ -7,6 +7,7 @@ import { readStoredCatalogue } from '@/terminal/catalogue/storedCatalogue'
 import { readTerminalSession } from '@/terminal/terminalSession'
 import { afterPaint } from '@/ui/afterPaint'
 import { useTillDensity } from '@/ui/density'
+import { keepAwake } from '@/ui/keepAwake'
 import { enterTillFullscreen } from './fullscreen'
 import { StartLauncher } from './Launcher'
 import { createTill, placeBeforeAll } from './till'
@@ -20,6 +21,7 @@ const OpenTill = loadedOnDemand(() => import('./OpenTill'))
  */
 export function POSTerminal() {
   useTillDensity()
+  useEffect(keepAwake, [])
   const navigate = useNavigate()
   const [till] = useState(() =>
     createTill(placeBeforeAll(readTerminalSession()), (path, options) => navigate(path, options)),

@@ -1,8 +1,9 @@
 import { type FormEvent, memo, useState } from 'react'
-import { isCountExpression, parseCountQuantity } from '@/shared/countQuantity'
+import { isCountExpression, isMeasuredUnit, parseCountQuantity } from '@/shared/countQuantity'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Input } from '@/ui/Input'
+import { SumKeys } from '@/ui/SumKeys'
 import { RemoteCountError, type RemoteLine, remoteCountRequest } from './remoteCount'
 
 /** One count, from the first press on "Save" until it is saved. */
@@ -100,11 +101,12 @@ function RemoteCountLineView({ line, link, entries, isCounted, onCounted }: Remo
             aria-invalid={result?.ok === false || undefined}
             inputMode="decimal"
             autoComplete="off"
-            placeholder="e.g. 12 or 3x2.5+0.5"
+            placeholder={isMeasuredUnit(unit) ? 'e.g. 12 or 3x2.5+0.5' : 'e.g. 12 or 3+4'}
             className="h-control-lg"
             value={text}
             onValueChange={type}
           />
+          <SumKeys text={text} onValueChange={type} hasTimes={isMeasuredUnit(unit)} />
           <Button type="submit" size="lg" className="px-5" disabled={!result?.ok || isSaving}>
             {isSaving ? 'Saving…' : 'Save'}
           </Button>

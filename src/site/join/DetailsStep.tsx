@@ -1,9 +1,9 @@
 import { type FormEvent, type ReactNode, useState } from 'react'
 import { SubmitButton } from '@/auth/SubmitButton'
-import { cn } from '@/ui/cn'
 import { Field } from '@/ui/Field'
-import { fieldClasses, Input } from '@/ui/Input'
+import { Input } from '@/ui/Input'
 import { ACCEPTED_DOCUMENTS } from '../legal/acceptedDocuments'
+import { NativeSelect } from '../NativeSelect'
 import {
   listRegistrationStores,
   type MemberProfile,
@@ -85,12 +85,11 @@ export function DetailsStep({ registration, branchId, accessToken, profile, onJo
       {stores.length > 0 && (
         <Field label="Preferred store">
           {(aria) => (
-            // A phone's own list: nothing else is as easy to scroll with a thumb.
-            <select
+            <NativeSelect
               {...aria}
               value={storeId}
               onChange={(event) => setStoreId(event.target.value)}
-              className={cn(fieldClasses, 'h-control-lg bg-card!')}
+              className="h-control-lg"
             >
               <option value="">Choose a store</option>
               {stores.map(({ id, name }) => (
@@ -98,7 +97,7 @@ export function DetailsStep({ registration, branchId, accessToken, profile, onJo
                   {name}
                 </option>
               ))}
-            </select>
+            </NativeSelect>
           )}
         </Field>
       )}

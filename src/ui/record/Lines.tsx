@@ -194,7 +194,8 @@ const LineRow = memo(function LineRow<Line extends AnyLine>(props: LineRowProps<
           variant="ghost"
           size="icon"
           aria-label={`Remove line ${place + 1}`}
-          className="in-disabled:hidden size-control text-muted-foreground max-sm:absolute max-sm:top-1 max-sm:right-0"
+          // Wider than its column, which would else be scrolled.
+          className="in-disabled:hidden size-control text-muted-foreground max-sm:absolute max-sm:top-1 max-sm:right-0 sm:-mx-2"
           onClick={() => acts.current.remove(line, place)}
         >
           <X />

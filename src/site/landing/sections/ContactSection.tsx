@@ -1,12 +1,13 @@
 import { Clock, type LucideIcon, Mail, MapPin, Phone, Send } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { isE164Phone, localPhoneDigits, normalizePhoneE164 } from '@/shared/phone'
-import { fieldClasses, Input } from '@/ui/Input'
+import { Input } from '@/ui/Input'
 import { Textarea } from '@/ui/Textarea'
 import { notify } from '@/ui/toast'
 import { Band, BandHeading } from '../../Band'
 import { CLAIMS } from '../../content/claims'
 import { ENQUIRIES } from '../../content/enquiries'
+import { NativeSelect } from '../../NativeSelect'
 import { OPERATOR_DETAILS } from '../../operator'
 import { callPublicFunction, PublicRefusal } from '../../siteApi'
 import { siteButton } from '../../siteButton'
@@ -126,14 +127,14 @@ function ContactForm() {
   return (
     // A browser that sends it by itself, before there are scripts, would write it all into the address: this method doesn't.
     <form method="dialog" onSubmit={send} className="grid gap-4">
-      <select name="enquiry" aria-label="Enquiry" defaultValue="" className={`${fieldClasses} h-12`}>
+      <NativeSelect name="enquiry" aria-label="Enquiry" defaultValue="" className="h-12">
         <option value="">Choose an option</option>
         {CHOICES.map(([kind, label]) => (
           <option key={kind} value={kind}>
             {label}
           </option>
         ))}
-      </select>
+      </NativeSelect>
       <div className="grid gap-4 sm:grid-cols-2">
         <TextField name="name" placeholder="Name" autoComplete="given-name" />
         <TextField name="surname" placeholder="Surname" autoComplete="family-name" />

@@ -1,4 +1,4 @@
-import { Button } from '@/ui/Button'
+import { Button, type ButtonProps } from '@/ui/Button'
 
 interface SumKeysProps {
   /** What stands in the field. */
@@ -6,10 +6,11 @@ interface SumKeysProps {
   onValueChange: (text: string) => void
   /** For goods that are counted in packs of a weight. */
   hasTimes?: boolean
+  size?: ButtonProps['size']
 }
 
 /** The signs of a sum, which the number pad of an iPhone doesn't have. */
-export const SumKeys = ({ text, onValueChange, hasTimes }: SumKeysProps) => (
+export const SumKeys = ({ text, onValueChange, hasTimes, size }: SumKeysProps) => (
   <span className="flex gap-1 pointer-fine:hidden">
     {[
       { sign: '+', name: 'Plus' },
@@ -20,7 +21,8 @@ export const SumKeys = ({ text, onValueChange, hasTimes }: SumKeysProps) => (
           <Button
             key={sign}
             variant="outline"
-            className="h-full px-3"
+            size={size}
+            className="px-4"
             aria-label={name}
             disabled={!/\d$/.test(text)}
             // The field keeps the focus, and with it the pad.

@@ -5,6 +5,7 @@ import { Button } from '@/ui/Button'
 import { Input } from '@/ui/Input'
 import { Popover, PopoverAnchor, PopoverContent, PopoverTrigger } from '@/ui/Popover'
 import { SumKeys } from '@/ui/SumKeys'
+import { TOUCH, useMediaQuery } from '@/ui/useMediaQuery'
 import type { CountLine } from './countLines'
 import { PackSizeHelper } from './PackSizeHelper'
 import type { Unsaved } from './useCounting'
@@ -24,6 +25,7 @@ export function CountQuantityInput({ line, unsaved, onCommit }: CountQuantityInp
   const [typed, setTyped] = useState<string | null>(null)
   const [isFocused, setFocused] = useState(false)
   const [isHelping, setHelping] = useState(false)
+  const isTouched = useMediaQuery(TOUCH)
   const settled = unsaved?.text ?? (line.counted_qty === null ? '' : String(line.counted_qty))
   const text = typed ?? settled
   const unit = line.unit?.trim().toLowerCase() ?? ''
@@ -64,10 +66,7 @@ export function CountQuantityInput({ line, unsaved, onCommit }: CountQuantityInp
           </PopoverContent>
         </Popover>
       )}
-      <span className="h-control-sm">
-        <SumKeys text={text} onValueChange={setTyped} />
-      </span>
-      <Popover open={isFocused && Boolean(problem || preview)}>
+      <Popover open={isFocused && Boolean(problem || preview || (isTouched && text))}>
         <PopoverAnchor asChild>
           <Input
             id={countFieldId(line.id)}
@@ -94,11 +93,14 @@ export function CountQuantityInput({ line, unsaved, onCommit }: CountQuantityInp
         </PopoverAnchor>
         <PopoverContent
           role="status"
-          align="end"
+          // A finger goes on to the field below.
+          side={isTouched ? 'left' : 'bottom'}
+          align={isTouched ? 'center' : 'end'}
           onOpenAutoFocus={(event) => event.preventDefault()}
           onCloseAutoFocus={(event) => event.preventDefault()}
-          className={`pointer-events-none w-auto px-3 py-1.5 ${problem ? 'text-destructive' : ''}`}
+          className={`flex w-auto items-center gap-3 px-3 py-1.5 pointer-fine:pointer-events-none ${problem ? 'text-destructive' : ''}`}
         >
+          <SumKeys text={text} onValueChange={setTyped} hasTimes={isMeasuredUnit(unit)} />
           {problem || preview}
         </PopoverContent>
       </Popover>

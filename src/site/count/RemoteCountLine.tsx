@@ -106,7 +106,7 @@ function RemoteCountLineView({ line, link, entries, isCounted, onCounted }: Remo
             value={text}
             onValueChange={type}
           />
-          <SumKeys text={text} onValueChange={type} hasTimes={isMeasuredUnit(unit)} />
+          <SumKeys text={text} onValueChange={type} hasTimes={isMeasuredUnit(unit)} size="lg" />
           <Button type="submit" size="lg" className="px-5" disabled={!result?.ok || isSaving}>
             {isSaving ? 'Saving…' : 'Save'}
           </Button>

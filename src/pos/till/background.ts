@@ -250,18 +250,30 @@ export function countSalesOfShift(till: Till) {
 /** A browser may still be busy leaving full screen when it is asked to go back. */
 const RETRY_AFTER_MS = [100, 500, 1500]
 const RETRY_ON_FOCUS_MS = 200
+const LOOK_FOR_DIALOG_MS = 300
+
+/**
+ * Firefox keeps each Escape to itself by which full screen ends. Had the till taken it back by then, the next one would be
+ * gone too, and no dialog would close by it. So it waits until that has closed.
+ */
+const isDialogOpen = () => document.querySelector('[role=dialog], [role=alertdialog]') !== null
 
 function stayFullscreen(till: Till) {
   const timers = new Set<ReturnType<typeof setTimeout>>()
   const mayReturn = () => !document.fullscreenElement && !till.read().screen.leavingTill
-  const tryLater = (ms: number) => {
+  const later = (act: () => void, ms: number) => {
     const timer = setTimeout(() => {
       timers.delete(timer)
-      if (mayReturn()) void enterTillFullscreen(till)
+      act()
     }, ms)
     timers.add(timer)
   }
+  const tryLater = (ms: number) =>
+    later(() => {
+      if (mayReturn() && !isDialogOpen()) void enterTillFullscreen(till)
+    }, ms)
   const onFullscreen = () => {
+    if (mayReturn() && isDialogOpen()) return void later(onFullscreen, LOOK_FOR_DIALOG_MS)
     till.change('screen', { isFullscreen: document.fullscreenElement !== null })
     if (mayReturn()) RETRY_AFTER_MS.forEach(tryLater)
   }

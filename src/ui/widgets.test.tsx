@@ -127,6 +127,32 @@ it("closes on a phone's Back what lies on top, one after the other", async () =>
   Reflect.deleteProperty(window, 'CloseWatcher')
 })
 
+it('closes on Back also in Safari, which has no watcher, and leaves the history as it was', async () => {
+  Object.assign(window, { CSS: { supports: () => true } })
+  const router = vi.fn()
+  window.addEventListener('popstate', router)
+  const page = (open: boolean) => (
+    <Dialog open={open} onOpenChange={onOpenChange}>
+      <DialogContent aria-describedby={undefined}>
+        <DialogTitle>New terminal</DialogTitle>
+      </DialogContent>
+    </Dialog>
+  )
+  const onOpenChange = vi.fn(() => rerender(page(false)))
+  const { rerender } = render(page(true))
+  window.history.back()
+  await vi.waitFor(() => expect(onOpenChange).toHaveBeenCalledWith(false))
+  expect(window.history.state?.isDialog).toBeUndefined()
+
+  rerender(page(true))
+  expect(window.history.state.isDialog).toBe(true)
+  rerender(page(false))
+  await vi.waitFor(() => expect(window.history.state?.isDialog).toBeUndefined())
+  expect(router).not.toHaveBeenCalled()
+  window.removeEventListener('popstate', router)
+  Reflect.deleteProperty(window, 'CSS')
+})
+
 it('names the tab of the browser after the page, for as long as it is open', () => {
   document.title = 'Tillora'
   const { rerender, unmount } = render(<PageHeading>Terminals</PageHeading>)

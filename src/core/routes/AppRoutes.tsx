@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense } from 'react'
+import { type ReactNode, Suspense, useEffect } from 'react'
 import { Navigate, Route, Routes, useLocation } from 'react-router'
 import NotFoundPage from '../pages/NotFoundPage'
 import { MfaRouteGuard } from '../session/MfaRouteGuard'
@@ -13,10 +13,22 @@ const PAGES = ROUTES.map(({ load, ...route }) => ({ ...route, Page: load && load
 /** An icon made from these opens a till. One from any other page opens that page again. */
 const TILL_PAGES = /^\/(terminal-login|pos|kiosk|lookup|install|download)\b/
 
+/** What browsers read when somebody puts the page on his home screen. */
+function HomeScreenApp() {
+  const isTill = TILL_PAGES.test(useLocation().pathname)
+  useEffect(() => {
+    if (!isTill) return
+    const link = Object.assign(document.createElement('link'), { rel: 'manifest', href: '/manifest.json' })
+    document.head.append(link)
+    return () => link.remove()
+  }, [isTill])
+  return null
+}
+
 export function AppRoutes() {
   return (
     <StayAtWorkplace>
-      {TILL_PAGES.test(useLocation().pathname) && <link rel="manifest" href="/manifest.json" />}
+      <HomeScreenApp />
       <Suspense fallback={<PageSkeleton />}>
         <Routes>
           {PAGES.map((page) => (

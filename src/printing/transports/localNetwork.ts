@@ -21,9 +21,16 @@ async function permission(): Promise<PermissionState | null> {
   }
 }
 
-/** Its user has said no once, and the browser doesn't ask again. */
-export const isNetworkForbidden = async (): Promise<boolean> =>
-  isSecurePage() && (await permission()) === 'denied'
+/** Why no printer in the network answers this page, and what to do about it. Empty where that lies with the printer. */
+export async function networkHint(): Promise<string> {
+  if (!canReachNetwork()) {
+    return 'This browser keeps secure pages from printers in the network: choose “Print dialog” in Terminal Settings.'
+  }
+  // Its user has said no once, and the browser doesn't ask again.
+  return isSecurePage() && (await permission()) === 'denied'
+    ? 'This browser keeps the page from the local network: allow it beside the address.'
+    : ''
+}
 
 /** Time to find the browser's question, read it and answer. */
 const QUESTION_MS = 60_000

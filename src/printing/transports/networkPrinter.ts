@@ -1,5 +1,5 @@
 import { ESC_POS } from '../escpos/commands'
-import { IN_THE_NETWORK, isNetworkForbidden, isSecurePage } from './localNetwork'
+import { IN_THE_NETWORK, isSecurePage, networkHint } from './localNetwork'
 
 export const DEFAULT_EPOS_TIMEOUT_MS = 10_000
 
@@ -73,10 +73,7 @@ export async function sendToEpsonEpos(printer: EposPrinter, commands: string): P
     () => false,
   )
   if (limit.aborted) throw silent('timeout', false)
-  const hint =
-    !takesPosts && (await isNetworkForbidden())
-      ? '. This browser keeps the page from the local network: allow it beside the address.'
-      : ''
+  const hint = takesPosts ? '' : await networkHint()
   const request = eposRequest(commands)
   const reply = takesPosts
     ? await post(request)
@@ -85,7 +82,8 @@ export async function sendToEpsonEpos(printer: EposPrinter, commands: string): P
           throw silent(limit.aborted ? 'timeout' : 'closed', true)
         })
     : await askThroughSocket(`ws://${service}`, request, limit, {
-        unreachable: () => new EposError('unreachable', `Cannot connect to printer at ${ipAddress}${hint}`),
+        unreachable: () =>
+          new EposError('unreachable', `Cannot connect to printer at ${ipAddress}${hint && `. ${hint}`}`),
         silent,
       })
   if (reply.includes('success="true"')) return

@@ -1,7 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { printHtmlInHiddenFrame } from '@/shared/printPage'
 import { type A4Document, type A4DocumentType, assembleA4Document, type DocumentFacts } from './a4Document'
-import { renderA4DocumentHtml } from './a4Page'
 
 const NOT_FOUND: Record<A4DocumentType, string> = {
   quote: 'Quote not found',
@@ -27,7 +26,11 @@ export const buildDeliveryNoteDoc = builder('delivery_note')
 /** As it was issued, whatever has changed since. */
 export const buildTaxInvoiceDoc = builder('tax_invoice')
 
-const print = (paper: A4Document) => printHtmlInHiddenFrame(renderA4DocumentHtml(paper))
+/** Who only looks at a list doesn't wait for its paper. */
+async function print(paper: A4Document): Promise<void> {
+  const { renderA4DocumentHtml } = await import('./a4Page')
+  printHtmlInHiddenFrame(renderA4DocumentHtml(paper))
+}
 
 /** Each fails with a text for the user, such as "Quote not found". */
 export const printQuote = async (id: string) => print(await buildQuoteDoc(id))

@@ -11,8 +11,14 @@ export class Line {
   }
 
   lead(server: Server): void {
+    const emit = server.emit.bind(server)
+    // A listener could not keep the others from a request.
+    server.emit = (event: string, ...what: unknown[]) => {
+      if (event !== 'request' || !this.isDown) return emit(event, ...what)
+      ;(what[0] as IncomingMessage).socket.destroy()
+      return true
+    }
     server.prependListener('request', (request: IncomingMessage, response: ServerResponse) => {
-      if (this.isDown) return void request.socket.destroy()
       if (!this.cut || request.method !== 'POST' || !request.url?.includes(this.cut)) return
       this.cut = null
       const { write, end } = response

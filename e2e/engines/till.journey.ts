@@ -27,7 +27,11 @@ async function signIn(device: Screen) {
 }
 
 async function sellBread(device: Screen) {
-  await device.fill(/^Search/, 'Brown bread')
+  // A driver types faster than anybody, and on a busy machine the search then misses letters.
+  await expect(async () => {
+    await device.fill(/^Search/, 'Brown bread')
+    expect(await device.driver.run('return document.activeElement.value')).toBe('Brown bread')
+  }).toPass()
   await device.press(/^Brown bread/)
   await device.press(/^Cash/)
   await device.sees('Split Tender')

@@ -1,6 +1,7 @@
-import { useCallback, useLayoutEffect, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { usePOSCatalog } from '@/terminal/catalogue/usePOSCatalog'
 import { useTerminalSettings } from '@/terminal/settings/useTerminalSettings'
+import { isFocusLost } from '@/ui/keptFocus'
 import type { NewCartLine } from '../cart/cartLine'
 import { CatalogLoadError } from '../grid/CatalogLoadError'
 import { CategorySidebar } from '../grid/CategorySidebar'
@@ -39,6 +40,12 @@ export function Browsing() {
     [till],
   )
 
+  // The button that began the shift has gone, and a keyboard would begin again at the top of the page.
+  const goods = useRef<HTMLElement>(null)
+  useEffect(() => {
+    if (isFocusLost()) goods.current?.focus({ preventScroll: true })
+  }, [])
+
   const { products, filteredProducts, hasDepartmentNav, searchQuery, setSearchQuery } = catalogue
   const { selectedDepartmentId, showAllProducts } = catalogue
   // Set in the office or on the device itself.
@@ -64,7 +71,7 @@ export function Browsing() {
           onSelectCategory={catalogue.setSelectedCategory}
         />
       )}
-      <main className="flex min-w-0 flex-1 flex-col gap-2 bg-card p-2">
+      <main ref={goods} tabIndex={-1} className="flex min-w-0 flex-1 flex-col gap-2 bg-card p-2 outline-none">
         {hasLoadError(catalogue, isAtStart) && (
           <CatalogLoadError
             error={catalogue.catalogError}

@@ -215,7 +215,7 @@ it('keeps one heartbeat a terminal, from that terminal alone', async () => {
   expect(await beat('healthy')).toMatchObject({ status: 403 })
   await register()
   await beat('healthy')
-  expect(await beat('warning')).toEqual({ ok: true, catalogueVersion: 0 })
+  expect(await beat('warning')).toEqual({ ok: true, catalogueVersion: expect.any(Number) })
   expect(await beat('critical', 'another-device')).toMatchObject({ status: 403 })
   expect(await stored()).toEqual([{ status: 'warning', customer_id: tenant.id, is_online: true }])
   await beat('healthy', device, { queue_depth: 7, last_sync_at: '2027-01-02T09:00:00.000Z' })

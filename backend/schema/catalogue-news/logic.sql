@@ -101,7 +101,7 @@ begin
         '{station_type,workflow_order,kds_access_token,kds_token_hash,kds_token_created_at,kds_token_expires_at}'),
       -- How tills sell: what they are told at their start.
       ('branches', 'select id, null::uuid from changed', '{}'),
-      ('customers', format(_company, 'id'), '{}'),
+      ('customers', format(_company, 'id'), '{demo_tenant_id,deleting_since}'),
       ('receipt_templates', format(_company, 'customer_id'), '{}'),
       ('loyalty_settings', format(_company, 'customer_id'), '{}'),
       ('zapper_config', format(_company, 'tenant_id'), '{}'),

@@ -16,7 +16,7 @@ language sql stable as $$
     case when product.is_active then product.department_group_id end,
     stock.quantity, stock.min_quantity, stock.max_quantity, stock.last_restocked_at,
     case
-      when stock.quantity = 0 then 'out'
+      when stock.quantity <= 0 then 'out'
       when stock.quantity <= coalesce(stock.min_quantity, 0) then 'low'
       else 'in'
     end

@@ -62,7 +62,7 @@ it('finds the shelves of a branch by level, words and department', async () => {
   const rows = await list(loadBranchStock(scope))
   const levels = rows.map((row) => [row.product_name, stockLevelStatus(row), row.stock_level])
   expect(levels).toEqual([
-    ['Soap', 'Low Stock', 'low'],
+    ['Soap', 'Out of Stock', 'out'],
     ['Roll', 'Low Stock', 'low'],
     ['Rye', 'In Stock', 'in'],
   ])
@@ -76,7 +76,7 @@ it('finds the shelves of a branch by level, words and department', async () => {
   const food = departments.find(({ name }) => name === 'Food')!
   expect(await list(loadBranchStock(scope, departments, food.id))).toHaveLength(2)
   // The columns that other programs read, a level of nought among them.
-  expect(exportStockCsv(rows).csv.split('\n')[1]).toMatch(/^Soap,Soap,[^,]*,[^,]*,-1,2,0,Low Stock,$/)
+  expect(exportStockCsv(rows).csv.split('\n')[1]).toMatch(/^Soap,Soap,[^,]*,[^,]*,-1,2,0,Out of Stock,$/)
 })
 
 it('sets one figure as it was typed, and only for who keeps the branch', async () => {

@@ -52,7 +52,7 @@ export const STOCK_LEVELS = [
 
 /** The backend says the same in `stock_list`, for the filter. */
 export function stockLevelStatus({ quantity, min_quantity: lowest }: Levels) {
-  if (quantity === 0) return 'Out of Stock'
+  if (quantity <= 0) return 'Out of Stock'
   return quantity <= (lowest ?? 0) ? 'Low Stock' : 'In Stock'
 }
 

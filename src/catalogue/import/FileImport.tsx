@@ -1,5 +1,4 @@
 import { type ReactNode, useMemo, useState } from 'react'
-import { markOnboardingStep } from '@/backoffice/onboarding/checklist'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { newId } from '@/shared/ids'
@@ -146,7 +145,6 @@ function OpenedFile(props: OpenedFileProps) {
     const { created, updated, skipped, errors } = countsOf(outcome.batch)
     notify.success(`Imported ${created} new, ${updated} updated, ${skipped} skipped, ${errors} errors`)
     setOutcome(outcome)
-    if (entity === 'products' && created > 0) void markOnboardingStep(userId, 'add_product')
   }
 
   if (outcome) {

@@ -1,7 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
+import { markOnboardingStep } from '@/backoffice/onboarding/checklist'
 import { failureText } from '@/shared/failures/failures'
 import { PRODUCT_QUERIES } from '../products/products'
+import { countsOf } from './ImportResult'
 import {
   commitImportBatch,
   type ImportBatch,
@@ -30,6 +32,9 @@ export function useImportRun() {
     setProgress({ step: 'Uploading', done: 0, total: plan.rows.length })
     try {
       const batch = await commitImportBatch(plan, setProgress)
+      if (plan.entity === 'products' && countsOf(batch).created > 0) {
+        void markOnboardingStep(plan.userId, 'add_product')
+      }
       return { batch, faults: await readImportFaults(batch.id) }
     } catch (error) {
       setError(failureText(error))

@@ -65,7 +65,7 @@ STEPS.approved = STEPS.partially_received = [
     to: 'received',
     label: 'Mark Received',
     consequence:
-      'This closes the order and books no goods. What has arrived comes into stock with a goods received voucher, which closes the order by itself.',
+      'This closes the order and books no goods. What has arrived comes into stock with an Easy GRV against this order, which closes it by itself.',
   },
 ]
 

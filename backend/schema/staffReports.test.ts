@@ -93,6 +93,7 @@ it('shows what each day end has counted, and misses no money before the count', 
 it('tells people of one name apart, and gives sales to who sold them', async () => {
   const { cashier, waiter, branch_manager: manager } = tenant.people
   await query(`update profiles set full_name = 'Thandi' where id = any ($1)`, [cashier.id, waiter.id])
+  await query(`update profiles set email = 'thandi@staff.internal' where id = $1`, waiter.id)
   await query('update sales set user_id = $2 where branch_id = $1', tenant.branchId, manager.id)
   await query(
     `update sales set waiter_id = case when payment_method = 'cash' then $2::uuid else $3 end
@@ -108,7 +109,7 @@ it('tells people of one name apart, and gives sales to who sold them', async () 
     ...{ tables: 0, voids: 1, discounts: 0, refunds: 1 },
   })
   expect(others).toMatchObject([
-    { id: waiter.id, staff: 'Thandi', revenue: 115, tips: 10 },
+    { id: waiter.id, staff: 'Thandi', email: '—', revenue: 115, tips: 10 },
     { id: manager.id, revenue: 57.5 },
   ])
 

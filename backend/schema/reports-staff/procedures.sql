@@ -105,7 +105,9 @@ language sql stable set search_path = public as $$
     group by 1
   )
   select jsonb_agg(jsonb_build_object(
-    'id', sold.id, 'staff', coalesce(full_name, email, 'Unknown'), 'email', coalesce(email, '—'), 'orders', orders,
+    'id', sold.id, 'staff', coalesce(full_name, email, 'Unknown'),
+    -- Who signs in with a code alone has an address that nobody reads.
+    'email', case when email like '%.internal' then '—' else coalesce(email, '—') end, 'orders', orders,
     'units', coalesce(units, 0), 'revenue', revenue, 'discount', coalesce(discount, 0), 'tips', coalesce(tips, 0),
     'tables', tables, 'voids', coalesce(voids, 0), 'discounts', coalesce(discounts, 0), 'refunds', coalesce(refunds, 0)
   ) order by revenue desc, sold.id)

@@ -31,7 +31,7 @@ export function TradingDateStep({
     <>
       <Section
         title="Which trading day is this cash-up for?"
-        note="Sales rung after this day's cash-up is closed roll into the next open day."
+        note="What is sold after this cash-up still counts for its own day; its cash comes with the next day end."
       >
         <div className="grid max-w-3xl gap-4">
           <DayPicker branchId={branchId} value={tradingDate} disabled={isDone} onChange={onChange} />

@@ -9,7 +9,8 @@ import { Skeleton } from '@/ui/Skeleton'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { SearchBox } from '../grid/SearchRow'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
-import { useTillDialog, useTillState } from '../till/useTill'
+import { mayReadTakings } from '../reports/openReports'
+import { useTill, useTillDialog, useTillState } from '../till/useTill'
 import { isCutOff } from './deviceSales'
 import { RecallDocumentRow } from './RecallDocumentRow'
 import {
@@ -47,11 +48,17 @@ function Documents({ branchId }: { branchId: string }) {
   const [text, setText] = useState('')
   const [tab, setTab] = useState<keyof typeof TABS>('all')
   const { data, isSettled } = useDocuments(branchId, range, text)
+  const till = useTill()
+  // Everybody finds a receipt again, but what they come to is the branch's takings.
+  const { data: seesTakings } = useQuery({
+    queryKey: ['sees-takings', branchId, useTillState(({ staff }) => staff.activeWaiter?.id)],
+    queryFn: () => mayReadTakings(till),
+  })
   const shown = data && listDocuments(data, text).filter(({ type }) => tab === 'all' || tab === type)
   return (
     <>
       <div className="grid gap-3 px-4 pb-2 sm:px-6">
-        <Summary totals={data?.totals} />
+        <Summary totals={data?.totals} withAmounts={seesTakings} />
         <div className="flex flex-wrap gap-2">
           <SearchBox
             aria-label="Search documents"
@@ -97,7 +104,12 @@ function Documents({ branchId }: { branchId: string }) {
   )
 }
 
-function Summary({ totals }: { totals: RecalledDocuments['totals'] | undefined }) {
+interface SummaryProps {
+  totals: RecalledDocuments['totals'] | undefined
+  withAmounts: boolean | undefined
+}
+
+function Summary({ totals, withAmounts }: SummaryProps) {
   const { invoices, credits } = totals ?? {}
   const figures = [
     ['Invoices', invoices?.count, formatMoney(invoices?.total)],
@@ -111,7 +123,7 @@ function Summary({ totals }: { totals: RecalledDocuments['totals'] | undefined }
           <dt className="text-muted-foreground text-sm">
             {label} {totals && count}
           </dt>
-          <dd className="font-semibold text-2xl">{totals ? amount : '—'}</dd>
+          <dd className="font-semibold text-2xl">{totals && withAmounts ? amount : '—'}</dd>
         </div>
       ))}
     </dl>

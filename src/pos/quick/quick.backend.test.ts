@@ -4,7 +4,7 @@ import { downloadReceiptAsText, printReceipt } from '@/printing/receipts/printRe
 import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'
 import { type Backend, startTestBackend, type Tenant } from '../../../backend/testing'
-import { openSalesReports, openShiftReport } from '../reports/openReports'
+import { mayReadTakings, openSalesReports, openShiftReport } from '../reports/openReports'
 import { tillOf } from '../till/testTill'
 import { requestDrawerOpen } from './cashDrawer'
 import { printProformaBill } from './proformaBill'
@@ -98,10 +98,12 @@ it('shows what the branch takes to who holds the right alone, and to nobody at a
     }
     await standing(cashier)
     expect(await read()).toBe(false)
+    expect(await mayReadTakings(pos)).toBe(false)
     await standing(null)
     expect(await read()).toBe(false)
     await standing(manager)
     expect(await read()).toBe(true)
+    expect(await mayReadTakings(pos)).toBe(true)
     await standing(manager, true)
     expect(await read()).toBe(false)
   }

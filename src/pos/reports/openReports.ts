@@ -7,6 +7,15 @@ const MANAGER = {
   description: 'They show what this branch takes. Enter the PIN of somebody who may see that.',
 }
 
+/** Whether the person at the till sees the branch's takings without a manager. */
+export async function mayReadTakings(till: Till): Promise<boolean> {
+  const { activeWaiter } = till.read().staff
+  if (!activeWaiter) return false
+  const rights = ['view_analytics', 'print_waiter_report'] as const
+  const held = await Promise.all(rights.map((right) => staffHolds(till, activeWaiter.id, right)))
+  return held.includes(true)
+}
+
 export async function openSalesReports(till: Till): Promise<void> {
   const { activeWaiter, launcherOverlayOpen } = till.read().staff
   const mayPrintOwn =

@@ -66,6 +66,7 @@ function InviteStaff({
 }: InviteStaffProps & { onHired: (staff: StaffCode) => void }) {
   const { user } = useAuth()
   const { data: branches = [] } = useQuery(branchesOf(tenantId))
+  const open = branches.filter(({ is_active }) => is_active)
   const pin = useDrawnPin((code) => form.setValue('waiterCode', code, { shouldDirty: true }))
   const form = useRecordForm({
     schema: inviteStaffSchema,
@@ -104,10 +105,13 @@ function InviteStaff({
   function chooseRole(value: string) {
     form.setValue('role', value, { shouldDirty: true })
     pin.draw()
-    // Whoever administers the company works for all of it, unless a branch is chosen for him.
+    // Whoever administers the company works for all of it, unless a branch is chosen for him, and others where there is one
+    // branch work there.
     const chosen = form.watch('branchId')
     if (value === 'customer_admin') form.setValue('branchId', ALL_BRANCHES)
-    else if (chosen === ALL_BRANCHES) form.setValue('branchId', branchId)
+    else if (!chosen || chosen === ALL_BRANCHES) {
+      form.setValue('branchId', branchId || (open.length === 1 ? open[0]!.id : ''))
+    }
   }
 
   return (
@@ -171,9 +175,7 @@ function InviteStaff({
             placeholder="Select a branch"
             options={[
               { value: ALL_BRANCHES, label: 'All branches (customer level)' },
-              ...branches
-                .filter(({ is_active }) => is_active)
-                .map(({ id, name, code }) => ({ value: id, label: name, detail: code })),
+              ...open.map(({ id, name, code }) => ({ value: id, label: name, detail: code })),
             ]}
           />
         )}

@@ -37,7 +37,8 @@ export function NewTerminalForm(props: NewTerminalFormProps) {
   const { user } = useAuth()
   const branches = useQuery(activeBranchesOf(tenantId))
   const choices = (branches.data ?? []).filter(({ id }) => mayManageAt(id))
-  const branch = choices.find(({ id }) => id === branchId)
+  // Where there is one branch, nobody has to choose it.
+  const branch = choices.length === 1 ? choices[0] : choices.find(({ id }) => id === branchId)
   const creation = useSave(() => createTerminal(branch!, kind), {
     success: `${kind === 'kiosk' ? 'Kiosk' : 'Terminal'} created with login credentials`,
     failure: 'Failed to create terminal',
@@ -59,7 +60,7 @@ export function NewTerminalForm(props: NewTerminalFormProps) {
               {...aria}
               placeholder="Select a branch"
               disabled={!branches.data || creation.isPending}
-              value={branchId}
+              value={branch?.id ?? ''}
               onValueChange={onBranchChange}
               options={choices.map(({ id, name, code, is_demo }) => ({
                 value: id,

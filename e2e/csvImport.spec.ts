@@ -11,7 +11,7 @@ test.afterAll(() => backend.close())
 
 const FILE = `Legacy ID;SKU;Name;Base price incl VAT
 1;IMP-1;Café latte;34,50
-2;IMP-2;Rusk;R 12
+2;IMP-2;Rusk;Free
 3;IMP-3;Muffin;28,00`
 
 test('a branch manager imports a spreadsheet, loses the line on the way and goes on', async ({
@@ -33,7 +33,7 @@ test('a branch manager imports a spreadsheet, loses the line on the way and goes
   const file = { name: 'stock.csv', mimeType: 'text/csv', buffer: Buffer.from(FILE, 'latin1') }
   await page.getByLabel('CSV file').setInputFiles(file)
   await page.getByRole('button', { name: 'Validate 3 rows' }).click()
-  await expect(page.getByText('not a number ("R 12")')).toBeVisible()
+  await expect(page.getByText('not a number ("Free")')).toBeVisible()
   await page.getByRole('button', { name: 'Check for duplicates' }).click()
   await page.getByRole('group', { name: 'Apply to all' }).getByRole('button', { name: 'overwrite' }).click()
   await page.getByRole('button', { name: 'Continue to preview' }).click()

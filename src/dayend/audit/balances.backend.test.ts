@@ -241,7 +241,10 @@ describe('a repair', () => {
       shop.tenant.branchId,
       day,
     )
-    await rows(`select internal.note_unposted('cash_banking', $1, 'P0001', 'No account 6900')`, closure!.source)
+    await rows(
+      `select internal.note_unposted('cash_banking', $1, 'P0001', 'No account 6900')`,
+      closure!.source,
+    )
     expect(await today()).toMatchObject({ unbanked: 'No account 6900', closure_vs_ledger_ok: false })
     expect(await postMissing(shop.tenant.branchId, [day])).toEqual({ posted: 1, failed: 0 })
     expect([await balance('1010'), await balance('1100'), await balance('6900')]).toEqual([-1000, 990, 10])

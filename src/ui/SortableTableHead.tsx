@@ -44,8 +44,10 @@ export function SortableTableHead(props: SortableTableHeadProps) {
         <Arrow
           aria-hidden="true"
           data-sorted={sorted}
+          // It stands in the room around the text, so that no word is cut for an arrow.
           className={cn(
             'size-3 shrink-0',
+            align === 'right' ? '-ml-3' : '-mr-3',
             !sorted && 'opacity-0 group-hover:opacity-100 group-focus-visible:opacity-100',
           )}
         />

@@ -15,7 +15,6 @@ import {
   XAxis,
   YAxis,
 } from 'recharts'
-import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { usePrinting } from '@/ui/usePrinting'
 import { type ChartRow, type ChartSeries, chartText, colourAt, drawable, largest } from './chartValues'
 import type { ReportChartProps } from './ReportChart'
@@ -34,23 +33,30 @@ const LEGEND = {
 /** Names beside thinner slices would be written over each other. The legend has them. */
 const LEAST_NAMED_SHARE = 0.03
 
-const LEAST_HEIGHT_WITH_NAMES = 300
-/** The legend below the ring, and a line of shares above and below it. */
-const AROUND_RING = 85
+/** In a low card two lines over the ring would reach into the heading. */
+const LEAST_HEIGHT_WITH_NAMES = 250
+/** What a letter of these names takes, in whichever font a company has chosen. */
+const LETTER_PX = 6.5
 
-const sliceLabel = (withName: boolean) => (slice: PieLabelRenderProps) => {
-  if ((slice.percent ?? 0) < LEAST_NAMED_SHARE) return null
-  const share = `${Math.round((slice.percent ?? 0) * 100)}%`
+/** The name, where there is room for it beside the ring, and the share under it. */
+const sliceLabel = (isLow: boolean) => (slice: PieLabelRenderProps) => {
+  const { name = '', percent = 0, cx, x, y, textAnchor } = slice
+  if (percent < LEAST_NAMED_SHARE) return null
+  const room = textAnchor === 'end' ? x : 2 * cx - x
+  const lines = [`${Math.round(percent * 100)}%`]
+  if (!isLow && String(name).length * LETTER_PX <= room) lines.unshift(String(name))
   return (
-    <text x={slice.x} y={slice.y} textAnchor={slice.textAnchor} dominantBaseline="central" {...TICK}>
-      {withName ? `${slice.name} ${share}` : share}
+    <text y={y} textAnchor={textAnchor} dominantBaseline="central" {...TICK}>
+      {lines.map((line, place) => (
+        <tspan key={line} x={x} dy={place > 0 ? '1.2em' : lines.length > 1 ? '-0.6em' : undefined}>
+          {line}
+        </tspan>
+      ))}
     </text>
   )
 }
 
 function Donut({ data, valueKey, nameKey, currency, height = 320 }: ReportChartProps) {
-  // On a phone and in a low card there is no room for names beside the ring, and the legend has them.
-  const hasRoom = !useMediaQuery(PHONE) && height >= LEAST_HEIGHT_WITH_NAMES
   const slices = drawable(data, [valueKey!]).map((row, place) => ({ fill: colourAt(place), ...row }))
   return (
     <PieChart className="[&_.recharts-surface]:overflow-visible">
@@ -59,12 +65,13 @@ function Donut({ data, valueKey, nameKey, currency, height = 320 }: ReportChartP
         data={slices}
         dataKey={valueKey}
         nameKey={nameKey}
-        outerRadius={Math.min((height - AROUND_RING) / 2, 130)}
-        innerRadius={Math.min(height / 5, 60)}
+        // Of the room that the legend leaves, so that what is written around the ring stays in the card.
+        outerRadius="74%"
+        innerRadius="40%"
         paddingAngle={2}
         stroke="var(--background-base)"
         strokeWidth={2}
-        label={sliceLabel(hasRoom)}
+        label={sliceLabel(height < LEAST_HEIGHT_WITH_NAMES)}
         labelLine={false}
       />
       <Tooltip content={<ReportChartTooltip currency={currency} />} />

@@ -4,7 +4,6 @@ import { Freshness } from '@/backoffice/frame/Freshness'
 import { ReportActions } from '@/reports/output/ReportActions'
 import { ReportChart } from '@/reports/output/ReportChart'
 import { usePaperFigures } from '@/reports/output/usePaperFigures'
-import { titled } from '@/shared/capitals'
 import { count, money, percent } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { LoadError } from '@/ui/LoadError'
@@ -14,6 +13,7 @@ import { SegmentedToggle } from '@/ui/SegmentedToggle'
 import { Skeleton } from '@/ui/Skeleton'
 import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
+import { SubscriptionState } from '../billing/companies/SubscriptionState'
 import { HIGH_CHURN, type Portfolio, type PortfolioClient, portfolioOf, shareOf } from './portfolio'
 
 const CONTAINER = 'report-platform-bi'
@@ -28,15 +28,15 @@ const WINDOWS = [
 
 const COLUMNS: DataColumn<PortfolioClient>[] = [
   { key: 'name', header: 'Company' },
-  { key: 'plan', header: 'Plan', width: 110, hideOnPhone: true, cell: ({ plan }) => plan ?? '—' },
+  { key: 'plan', header: 'Plan', width: 130, hideOnPhone: true, cell: ({ plan }) => plan ?? '—' },
   {
     key: 'status',
     header: 'Status',
-    width: 90,
+    width: 110,
     hideOnPhone: true,
-    cell: ({ status }) => <State>{status ? titled(status) : '—'}</State>,
+    cell: ({ status }) => <SubscriptionState status={status} />,
   },
-  { key: 'monthly', header: 'MRR', numeric: true, width: 110, cell: ({ monthly }) => money(monthly) },
+  { key: 'monthly', header: 'MRR', numeric: true, width: 100, cell: ({ monthly }) => money(monthly) },
 ]
 
 /** What all clients pay, who comes and who leaves. */
@@ -106,7 +106,7 @@ function Figures({ portfolio, days, onDays }: FiguresProps) {
           ))}
         </StatRow>
       </div>
-      <div className="-mt-3 print:hidden" data-printed={`Support tickets of ${days} days`}>
+      <div className="print:hidden" data-printed={`Support tickets of ${days} days`}>
         <SegmentedToggle
           className="flex-wrap"
           label="Support tickets of"

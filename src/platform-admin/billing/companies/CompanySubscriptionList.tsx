@@ -15,6 +15,7 @@ import {
 import { DueDayForm } from './DueDayForm'
 import { PlanChoiceForm } from './PlanChoiceForm'
 import { PricingForm } from './PricingForm'
+import { SubscriptionState } from './SubscriptionState'
 
 function nextBill(subscription: CompanySubscription) {
   if (subscription.status === 'cancelled') return '—'
@@ -40,12 +41,7 @@ const COLUMNS: DataColumn<CompanySubscription>[] = [
     width: 104,
     searchable: true,
     sortable: false,
-    cell: ({ status }) => {
-      const state = SUBSCRIPTION_STATES.find(({ value }) => value === status)
-      return (
-        <State needs={state && 'needs' in state ? state.needs : undefined}>{state?.label ?? status}</State>
-      )
-    },
+    cell: ({ status }) => <SubscriptionState status={status} />,
   },
   {
     key: 'terminal_count',

@@ -5,6 +5,7 @@ import { useMenuLock } from '@/catalogue/products/useMenuLock'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { count } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
+import { DidYouKnowTip } from '@/ui/DidYouKnowTip'
 import { SearchField } from '@/ui/dataTable/DataTableToolbar'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
@@ -102,14 +103,14 @@ function Views({ tenantId, distribution, closed }: ViewsProps) {
   return (
     <>
       {!closed && (
-        <Alert title="How it works" className="max-sm:hidden">
-          <p>
+        <div className="empty:hidden max-sm:hidden">
+          <DidYouKnowTip storageId="stock-distribution" title="How it works">
             Tick a branch for an item to make it available there (master record from HQ, quantities stay
             per-branch). Untick to hide it from that branch entirely. Use the <b>Per-product matrix</b> when
             deciding distribution one item at a time, or <b>Per-branch picker</b> when setting up a single
             store's catalogue.
-          </p>
-        </Alert>
+          </DidYouKnowTip>
+        </div>
       )}
       <div className="flex flex-wrap items-center gap-2">
         <Tabs value={view} onValueChange={setView} className="max-sm:basis-full">
@@ -118,7 +119,7 @@ function Views({ tenantId, distribution, closed }: ViewsProps) {
             <TabsTrigger value="picker">Per-branch picker</TabsTrigger>
           </TabsList>
         </Tabs>
-        <div className="flex min-w-0 grow max-sm:basis-full sm:max-w-64">
+        <div className="flex min-w-0 grow basis-40 max-sm:basis-full sm:max-w-64">
           <SearchField text={search} onType={setSearch} placeholder="Search by name or SKU…" />
         </div>
         <Narrow name="departments" choices={departments} value={departmentId} onChange={setDepartmentId} />
@@ -168,7 +169,7 @@ function Narrow({ name, choices, value, onChange }: NarrowProps) {
   return (
     <SearchSelect
       aria-label={name === 'departments' ? 'Department' : 'Category'}
-      className="h-control-sm w-44 max-sm:w-0 max-sm:grow"
+      className="h-control-sm w-40 max-sm:w-0 max-sm:grow"
       options={[all, ...choices.map(({ id, name: label }) => ({ value: id, label }))]}
       value={value}
       onValueChange={onChange}

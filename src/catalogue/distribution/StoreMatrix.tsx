@@ -61,7 +61,7 @@ export function StoreMatrix({ stores, products, ticks, onTick, disabled }: Store
       className={cn(WIDE_CARD, 'min-h-0 grow overflow-auto rounded-b-none border-b-0 [overflow-anchor:none]')}
     >
       <table
-        className="block"
+        className="block min-w-full"
         aria-rowcount={products.length + 1}
         style={{ width: name + all + columns.getTotalSize() }}
       >

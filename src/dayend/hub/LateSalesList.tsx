@@ -14,13 +14,13 @@ import {
   DialogHeader,
   DialogTitle,
 } from '@/ui/Dialog'
+import { DidYouKnowTip } from '@/ui/DidYouKnowTip'
 import { Field } from '@/ui/Field'
 import { LoadError } from '@/ui/LoadError'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
 import { Textarea } from '@/ui/Textarea'
-import { DidYouKnowTip } from '../DidYouKnowTip'
 import { dayLabel } from './dayEnds'
 import {
   LATE_ACTIONS,

@@ -60,7 +60,7 @@ function RecipesOf({ tenantId }: { tenantId: string }) {
       {book && (
         <div
           data-noticed={banner ? '' : undefined}
-          className="grid items-start gap-x-10 gap-y-6 lg:grid-cols-[17rem_minmax(0,1fr)]"
+          className="grid items-start gap-4 lg:grid-cols-[17rem_minmax(0,1fr)]"
         >
           <ProductList book={book} chosen={id} onChoose={open} className={cn(id && 'max-lg:hidden')} />
           <div className={cn('min-w-0', !id && 'max-lg:hidden')}>
@@ -132,7 +132,7 @@ function ProductList({ book, chosen, onChoose, className }: ProductListProps) {
 
 function BookSkeleton() {
   return (
-    <div role="status" className="grid gap-x-10 gap-y-6 lg:grid-cols-[17rem_minmax(0,1fr)]">
+    <div role="status" className="grid gap-4 lg:grid-cols-[17rem_minmax(0,1fr)]">
       <span className="sr-only">Loading recipe...</span>
       <Skeleton className="h-96" />
       <Skeleton className="h-96 max-lg:hidden" />

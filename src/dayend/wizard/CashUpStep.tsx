@@ -24,7 +24,7 @@ export function CashUpStep({ state, totals, isCorrected, onCardTotal, onBack, on
   const total = totals.variance + totals.cardVariance
   return (
     <>
-      <div className="grid gap-x-12 gap-y-6 lg:grid-cols-[minmax(0,1fr)_20rem]">
+      <div className="grid gap-4 till:gap-x-12 till:gap-y-6 lg:grid-cols-[minmax(0,1fr)_20rem]">
         <Section title="Cash Up Reconciliation">
           <Table>
             <TableHeader>

@@ -79,7 +79,7 @@ function CountedDrawers({ branchId, tenantId, state, onCorrected }: CountedDrawe
   const variance = cash.counted - cash.expected
   const taken = cash.expected - cash.float + cash.payouts
   return (
-    <div className="grid gap-x-12 gap-y-6 lg:grid-cols-[minmax(0,1fr)_20rem]">
+    <div className="grid gap-4 till:gap-x-12 till:gap-y-6 lg:grid-cols-[minmax(0,1fr)_20rem]">
       <Section title={`Shift Cash-Ups (${drawers.length})`}>
         <Table>
           <TableHeader>

@@ -34,7 +34,7 @@ export function ReportSections({ id, title, day, sections }: ReportSectionsProps
     }
   }, [id, title, tenantName, branchName, tradingDate, sections])
   return (
-    <div id={id} className="grid grid-cols-1 gap-x-12 gap-y-6 md:grid-cols-2">
+    <div id={id} className="grid grid-cols-1 gap-4 till:gap-x-12 till:gap-y-6 md:grid-cols-2">
       {sections.map(({ heading, table }) => {
         const isList = table.columns.length > 2
         return (

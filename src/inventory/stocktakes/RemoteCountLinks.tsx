@@ -43,8 +43,8 @@ export function RemoteCountLinks({ stocktake }: { stocktake: Stocktake }) {
     },
   })
   return (
-    <div className="grid items-start gap-8 lg:grid-cols-2">
-      <div className="grid gap-6">
+    <div className="grid items-start gap-4 lg:grid-cols-2">
+      <div className="grid gap-4">
         <Section
           title="Send a remote count link"
           note="The person receiving this link will only see product names and count boxes — never system quantity, prices or any other tenant data. The link expires in 48 hours."

@@ -11,7 +11,7 @@ export function AdminToolList() {
     tools: tools.filter(({ path }) => canOpen(path)),
   })).filter(({ tools }) => tools.length > 0)
   return (
-    <div className="grid gap-x-12 gap-y-6 sm:grid-cols-2 xl:grid-cols-4">
+    <div className="grid gap-4 sm:grid-cols-2 xl:grid-cols-4">
       {groups.map(({ group, tools }) => (
         <Section key={group} title={group}>
           <ul className="divide-y border-y">

@@ -163,7 +163,7 @@ export default function OfflinePosReview({ tenantId, branchId }: OfflinePosRevie
           },
         ]}
       />
-      <div className="grid gap-x-10 gap-y-8 md:grid-cols-2 xl:grid-cols-3">
+      <div className="grid gap-4 md:grid-cols-2 xl:grid-cols-3">
         {OFFLINE_RUNBOOK_SECTIONS.map((section) => (
           <Points key={section.title} {...section} />
         ))}

@@ -33,7 +33,7 @@ const COLUMNS: DataColumn<ClientRow>[] = [
   {
     key: 'client_code',
     header: 'Code',
-    width: 120,
+    width: 114,
     hideOnPhone: true,
     cell: ({ client_code }) => client_code || '—',
   },
@@ -57,7 +57,7 @@ const COLUMNS: DataColumn<ClientRow>[] = [
   {
     key: 'credit_limit',
     header: 'Credit limit',
-    width: 130,
+    width: 118,
     numeric: true,
     hideOnPhone: 'entirely',
     cell: ({ credit_limit }) => money(credit_limit ?? 0),
@@ -65,7 +65,7 @@ const COLUMNS: DataColumn<ClientRow>[] = [
   {
     key: 'balance',
     header: 'Balance',
-    width: 130,
+    width: 118,
     numeric: true,
     sortable: false,
     cell: ({ balance }) => money(balance),

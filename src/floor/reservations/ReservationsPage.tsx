@@ -39,7 +39,7 @@ const COLUMNS: DataColumn<Reservation>[] = [
   {
     key: 'reservation_date',
     header: 'Date',
-    width: 120,
+    width: 110,
     sortable: false,
     hideOnPhone: true,
     cell: ({ reservation_date }) => day(reservation_date),
@@ -135,7 +135,7 @@ function Upcoming({ bookings, error, onRetry }: UpcomingProps) {
       {
         key: 'actions',
         header: 'Actions',
-        width: 170,
+        width: 154,
         sortable: false,
         hideOnPhone: 'entirely',
         cell: (booking) => (

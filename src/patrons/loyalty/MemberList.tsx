@@ -85,7 +85,7 @@ const columnsFor = (settings: LoyaltySettings | null): DataColumn<Member>[] => [
     sortable: false,
     hideOnPhone: true,
   },
-  { key: 'email', header: 'Email', sortable: false, hideOnPhone: 'entirely' },
+  { key: 'email', header: 'Email', width: 112, sortable: false, hideOnPhone: 'entirely' },
   {
     key: 'tier',
     header: 'Tier',

@@ -117,7 +117,7 @@ function Modules({ tenantId, scope, branchId = null }: ModulesProps) {
     ({ moduleKey }) => canBeHidden(moduleKey) && hasOfficePage(portal, tabPath(moduleKey)),
   )
   return (
-    <div className="grid max-w-4xl gap-6">
+    <div className="grid max-w-4xl gap-4">
       {!mayChange && (
         <p className="text-muted-foreground">
           Administrators of the whole company decide this. What your own branch shows, you choose under

@@ -118,7 +118,7 @@ function SharingRules({ tenantId }: { tenantId: string }) {
       </Section>
     )
   })
-  return <div className="mt-3 grid gap-8">{scopes}</div>
+  return <div className="grid gap-4">{scopes}</div>
 }
 
 interface DefaultModeProps {

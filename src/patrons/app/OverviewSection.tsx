@@ -24,7 +24,7 @@ export default function OverviewSection({ overview }: CentreProps) {
   ]
   const gatewayState = GATEWAY_STATES[gateway.status]
   return (
-    <div className="space-y-8">
+    <div className="space-y-4">
       <StatRow>
         <StatCard
           label="App status"

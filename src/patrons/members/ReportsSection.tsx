@@ -30,7 +30,7 @@ export default function ReportsSection({ customerId, overview }: CentreProps) {
     placeholderData: keepPreviousData,
   })
   return (
-    <div className="space-y-8">
+    <div className="space-y-4">
       <Select
         aria-label="Period"
         className="w-48"

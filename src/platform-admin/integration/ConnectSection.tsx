@@ -19,7 +19,7 @@ export function ConnectSection() {
   return (
     <div className="grid gap-4 lg:grid-cols-[minmax(0,3fr)_minmax(0,2fr)]">
       <TqOnlinePairingCard />
-      <div className="space-y-6">
+      <div className="space-y-4">
         <Section title="Zapper QR Payments">
           <p>
             Accept payments via Zapper QR codes at POS. Contact Zapper at{' '}

@@ -30,7 +30,7 @@ export function EventOverview({ onShowFaults }: { onShowFaults: () => void }) {
     ['Churn Risk', sums.churnRisk],
   ]
   return (
-    <div className="space-y-8">
+    <div className="space-y-4">
       <StatRow>
         <StatCard label="Linked Accounts" icon={Link2} value={count(accounts)} sub="Mapped tenants" />
         <StatCard

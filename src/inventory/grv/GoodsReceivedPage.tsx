@@ -18,11 +18,13 @@ import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
+import { notify } from '@/ui/toast'
 import { EasyGrvDialog } from '../easy-grv/EasyGrvDialog'
 import { OperationsHistory } from '../history/OperationsHistory'
 import { suppliersOfCompany } from '../suppliers/suppliers'
 import { ScanInvoice } from './ScanInvoice'
 import { usePosting } from './usePosting'
+import { useVoucherReceipt } from './useVoucherReceipt'
 import { VoidVoucher } from './VoidVoucher'
 import { VoucherForm } from './VoucherForm'
 import { closedVouchersOf, openVouchersOf, readVoucher } from './vouchers'
@@ -30,7 +32,7 @@ import { closedVouchersOf, openVouchersOf, readVoucher } from './vouchers'
 type Row = RowOf<ReturnType<typeof openVouchersOf>>
 
 const COLUMNS: DataColumn<Row>[] = [
-  { key: 'grv_number', header: 'GRV #', searchable: true, sortable: false, width: 120 },
+  { key: 'grv_number', header: 'GRV #', searchable: true, sortable: false, width: 142 },
   {
     key: 'supplier_invoice_number',
     header: 'Invoice #',
@@ -56,7 +58,7 @@ const COLUMNS: DataColumn<Row>[] = [
   {
     key: 'status',
     header: 'Status',
-    width: 120,
+    width: 104,
     sortable: false,
     cell: ({ status }) => (
       <State
@@ -70,7 +72,7 @@ const COLUMNS: DataColumn<Row>[] = [
   {
     key: 'created_at',
     header: 'Date',
-    width: 120,
+    width: 116,
     hideOnPhone: true,
     cell: ({ created_at }) => day(created_at),
   },
@@ -212,6 +214,7 @@ function useVoucherMenu(open: (id: string) => void) {
   const { user } = useAuth()
   const [voided, voidOne] = useState<Row | null>(null)
   const posting = usePosting()
+  const { receiveUnopened, isPending } = useVoucherReceipt()
   const deletion = useSave((id: string) => deleteRow('grv_headers', id), {
     success: 'GRV deleted',
     failure: 'Error',
@@ -226,9 +229,17 @@ function useVoucherMenu(open: (id: string) => void) {
     })
     if (isAgreed) deletion.mutate(id)
   }
+  const receive = ({ id }: Row) =>
+    // Its page says what has become of one that is gone.
+    receiveUnopened(id).then((isThere) => isThere || open(id), notify.error)
   const menuOf = (row: Row): MenuActions => [
-    // Serial numbers and batches are captured on the voucher itself.
-    row.status === 'draft' && { label: 'Receive', inRow: true, onSelect: () => open(row.id) },
+    row.status === 'draft' && {
+      label: 'Receive',
+      inRow: true,
+      disabled: isPending,
+      onSelect: () => receive(row),
+    },
+    row.status === 'draft' && { label: 'Edit', onSelect: () => open(row.id) },
     row.status === 'received' && { label: 'Post', inRow: true, onSelect: () => posting.mutate(row) },
     { label: 'View', onSelect: () => open(row.id) },
     row.status === 'draft' && { label: 'Delete draft…', destructive: true, onSelect: () => remove(row) },

@@ -1,11 +1,10 @@
 import { useState } from 'react'
-import { ProductSelect } from '@/catalogue/ProductSelect'
 import type { ProductChoice } from '@/catalogue/productChoices'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { deleteRow } from '@/core/writes'
 import { counted } from '@/shared/counted'
-import { day, figure, money } from '@/shared/officeText'
+import { day, money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
@@ -14,7 +13,7 @@ import { type Fact, FactRow, Facts } from '@/ui/Facts'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { NumberField } from '@/ui/NumberField'
-import { FormLines, type LineColumn } from '@/ui/record/FormLines'
+import { FormLines } from '@/ui/record/FormLines'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useRecordForm } from '@/ui/record/useRecordForm'
@@ -23,101 +22,27 @@ import { Select } from '@/ui/Select'
 import { State } from '@/ui/State'
 import { Textarea } from '@/ui/Textarea'
 import { notify } from '@/ui/toast'
+import { useMediaQuery } from '@/ui/useMediaQuery'
 import { SupplierPicker } from '../suppliers/SupplierPicker'
 import { suppliersOfCompany } from '../suppliers/suppliers'
-import { type Captures, captureProblem, hasCaptured } from './capture'
+import { type Captures, hasCaptured } from './capture'
 import { PackEntry } from './PackEntry'
 import { printGrv } from './printGrv'
 import { TraceabilityCapture } from './TraceabilityCapture'
 import { usePosting } from './usePosting'
-import { useReceipt } from './useReceipt'
+import { useVoucherReceipt } from './useVoucherReceipt'
 import { VoidVoucher } from './VoidVoucher'
+import { DRAFT_COLUMNS, ReceivedLines, WITH_DISCOUNTS } from './VoucherLines'
 import {
   EMPTY_LINE,
-  lineTotals,
   NEW_VOUCHER,
+  receivableOf,
   saveVoucher,
-  TAX_CODES,
   type Voucher,
   type VoucherLine,
   voucherSchema,
   voucherTotals,
 } from './vouchers'
-
-type AmountField = 'free_qty' | 'discount_percent' | 'trade_disc' | 'rebate_disc' | 'other_disc'
-
-const amountColumn = (name: AmountField, label: string): LineColumn<VoucherLine> => ({
-  name,
-  label,
-  width: 52,
-  numeric: true,
-  field: (field) => <NumberField {...field} min={0} trimZeros />,
-})
-
-const COLUMNS: LineColumn<VoucherLine>[] = [
-  {
-    name: 'product_id',
-    label: 'Product',
-    field: (field, line, change) => (
-      <ProductSelect
-        {...field}
-        placeholder={line.product_name || 'Product'}
-        onProduct={({ name, cost_excl }) =>
-          // What was read from the supplier's paper keeps the price of the paper.
-          change({
-            product_name: name,
-            unit_cost: (!line.product_id && line.unit_cost) || cost_excl || line.unit_cost,
-          })
-        }
-      />
-    ),
-  },
-  {
-    name: 'quantity_received',
-    label: 'Qty Recv',
-    width: 64,
-    numeric: true,
-    field: (field) => <NumberField {...field} decimals={4} trimZeros />,
-  },
-  amountColumn('free_qty', 'Free'),
-  {
-    name: 'unit_cost',
-    label: 'Unit Cost',
-    width: 68,
-    numeric: true,
-    field: (field) => <NumberField {...field} min={0} decimals={4} trimZeros />,
-  },
-  amountColumn('discount_percent', 'Disc %'),
-  amountColumn('trade_disc', 'Trade Disc'),
-  amountColumn('rebate_disc', 'Rebate'),
-  amountColumn('other_disc', 'Other'),
-  {
-    name: 'tax_code',
-    label: 'Tax Code',
-    width: 92,
-    field: (field) => <Select {...field} options={TAX_CODES} />,
-  },
-  { label: 'Net Amount', width: 84, numeric: true, text: (line) => money(lineTotals(line).net) },
-]
-
-const isShort = ({
-  quantity_ordered,
-  quantity_received,
-}: Pick<VoucherLine, 'quantity_ordered' | 'quantity_received'>) =>
-  (quantity_ordered ?? 0) > (quantity_received ?? 0)
-
-/** Only where less came than was ordered does anybody need to see both. */
-const ORDERED: LineColumn<VoucherLine> = {
-  label: 'Qty Ord',
-  width: 52,
-  numeric: true,
-  text: (line) => (
-    <span className={isShort(line) ? 'text-destructive' : undefined}>
-      {figure(line.quantity_ordered ?? 0)}
-    </span>
-  ),
-}
-const WITH_ORDERED = COLUMNS.toSpliced(1, 0, ORDERED)
 
 interface VoucherFormProps {
   voucher: Voucher | null
@@ -135,6 +60,9 @@ interface FormProps extends VoucherFormProps {
   setCaptures: (captures: Captures) => void
 }
 
+/** Beside the menu, all columns of a line fit. */
+const ROOMY = '(min-width: 1560px)'
+
 const REFRESHED = ['grv_headers']
 
 function Form({ voucher, branches, captures, setCaptures }: FormProps) {
@@ -142,6 +70,8 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
   const { user } = useAuth()
   const { close } = useOpenRecord()
   const [isVoiding, setVoiding] = useState(false)
+  const [discountsShown, showDiscounts] = useState(() => Boolean(voucher?.lines.some(isDiscounted)))
+  const hasDiscounts = useMediaQuery(ROOMY) || discountsShown
   const [waiting, setWaiting] = useState<ProductChoice | null>(null)
   const isDraft = !voucher || voucher.status === 'draft'
   const form = useRecordForm({
@@ -162,8 +92,7 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
   })
   const { control } = form
 
-  const desk = { branchId: voucher?.branch_id ?? '', staffId: null }
-  const receipt = useReceipt(desk, () => notify.success('Success', { description: 'GRV marked as received' }))
+  const receipt = useVoucherReceipt()
   const posting = usePosting()
   const deletion = useSave(deleteRow.bind(null, 'grv_headers'), {
     success: 'GRV deleted',
@@ -172,35 +101,16 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
     onSaved: close,
   })
 
-  const receivable = (voucher?.lines ?? []).flatMap(
-    ({ products, quantity_received, free_qty, unit_cost, ...line }) =>
-      line.product_id && (quantity_received || free_qty)
-        ? [
-            {
-              id: line.id,
-              product_id: line.product_id,
-              product_name: line.product_name,
-              quantity_received: quantity_received ?? 0,
-              free_qty: free_qty ?? 0,
-              unit_cost: unit_cost ?? 0,
-              tracking_mode: products?.tracking_mode ?? null,
-            },
-          ]
-        : [],
-  )
+  const receivable = voucher ? receivableOf(voucher) : []
 
-  async function receive() {
-    const problem = captureProblem(receivable, captures)
-    if (problem) return notify.error(problem.title, { description: problem.text })
-    const unknown = voucher!.lines.filter(({ product_id }) => !product_id)
-    const agreed =
-      unknown.length === 0 ||
-      (await confirm({
-        title: `${counted(unknown.length, 'line')} without a product`,
-        consequence: `${unknown.map(({ product_name }) => product_name).join(', ')} will not come into stock, and a received voucher can’t be changed.`,
-        action: 'Receive the rest',
-      }))
-    if (agreed) receipt.mutate({ grvId: voucher!.id, lines: receivable, captures })
+  /** All that was ordered has come: one press in place of a number for each line. */
+  function receiveAll() {
+    form.setValue(
+      'lines',
+      lines.map((line) => ({ ...line, quantity_received: line.quantity_ordered ?? line.quantity_received })),
+      { shouldDirty: true },
+    )
+    void form.submit()
   }
 
   async function remove() {
@@ -214,6 +124,7 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
   }
 
   const lines = (form.watch('lines') ?? []) as VoucherLine[]
+  const isBusy = receipt.isPending || waiting !== null || form.isSaving
   const totals = voucherTotals(lines, form.watch('freight_amount') as number | null)
   return (
     <>
@@ -226,9 +137,18 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
         saveLabel={voucher ? 'Save Changes' : 'Create GRV'}
         action={
           voucher?.status === 'draft' ? (
-            <Button disabled={receipt.isPending || waiting !== null} onClick={receive}>
-              {receipt.isPending ? 'Receiving…' : 'Mark Received'}
-            </Button>
+            <>
+              <Button
+                variant="outline"
+                disabled={isBusy || voucher.lines.every(isAsOrdered)}
+                onClick={receiveAll}
+              >
+                Receive All
+              </Button>
+              <Button disabled={isBusy} onClick={() => receipt.receive(voucher, captures)}>
+                {receipt.isPending ? 'Receiving…' : 'Mark Received'}
+              </Button>
+            </>
           ) : (
             voucher?.status === 'received' && (
               <Button disabled={posting.isPending} onClick={() => posting.mutate(voucher)}>
@@ -241,6 +161,8 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
           voucher &&
             voucher.lines.length > 0 && {
               label: 'Print',
+              // Paper says what is stored: with old quantities beside new ones on the screen, it would be taken for these.
+              disabled: form.isDirty,
               onSelect: () => printGrv(voucher).catch(notify.error),
             },
           voucher?.status === 'draft' && { label: 'Delete', onSelect: remove, destructive: true },
@@ -253,7 +175,7 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
         ]}
       >
         {isDraft ? (
-          <div className="grid gap-4 py-4 sm:grid-cols-3 xl:grid-cols-[1.1fr_1.6fr_1fr_1fr_1fr_1fr]">
+          <div className="grid gap-4 py-4 sm:grid-cols-3">
             <FormField control={control} name="branch_id" label="Branch" required>
               {(field) => (
                 <Select
@@ -273,7 +195,11 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
             <FormField control={control} name="received_date" label="GRV Date">
               {(field) => <DateField {...field} />}
             </FormField>
-            <FormField control={control} name="freight_amount" label="Freight (split across all lines)">
+            <FormField
+              control={control}
+              name="freight_amount"
+              label="Freight / Delivery Cost (split across all lines)"
+            >
               {(field) => <NumberField {...field} min={0} placeholder="0.00" />}
             </FormField>
             <FormField control={control} name="notes" label="Notes">
@@ -290,24 +216,40 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
             onLine={(line) => form.setValue('lines', [...lines, line], { shouldDirty: true })}
           />
         )}
-        <FormLines
-          control={control}
-          name="lines"
-          empty={EMPTY_LINE}
-          columns={voucher?.lines.some(isShort) ? WITH_ORDERED : COLUMNS}
-        />
-        <Facts
-          className="ml-auto w-full max-w-xs"
-          facts={[
-            { label: 'Trade Discount', value: money(totals.trade) },
-            { label: 'Rebate Discount', value: money(totals.rebate) },
-            { label: 'Other Discount', value: money(totals.other) },
-            { label: 'Freight', value: money(totals.freight) },
-            { label: 'Net Amount', value: money(totals.net) },
-            { label: 'Tax', value: money(totals.tax) },
-            { label: 'Invoice Total', value: <b>{money(totals.total)}</b> },
-          ]}
-        />
+        {isDraft ? (
+          <FormLines
+            control={control}
+            name="lines"
+            empty={EMPTY_LINE}
+            columns={hasDiscounts ? WITH_DISCOUNTS : DRAFT_COLUMNS}
+          />
+        ) : (
+          <ReceivedLines lines={voucher.lines} />
+        )}
+        <div className="flex flex-wrap items-start gap-3">
+          <p className="py-1 text-muted-foreground">
+            {lines.length > 0 || !isDraft
+              ? counted(lines.length, 'item')
+              : 'No items yet. Add items above or use Scan Invoice.'}
+          </p>
+          {!hasDiscounts && isDraft && (
+            <Button variant="ghost" size="sm" onClick={() => showDiscounts(true)}>
+              Show discounts
+            </Button>
+          )}
+          <Facts
+            className="ml-auto w-full max-w-xs"
+            facts={[
+              { label: 'Trade Discount', value: money(totals.trade) },
+              { label: 'Rebate Discount', value: money(totals.rebate) },
+              { label: 'Other Discount', value: money(totals.other) },
+              { label: 'Freight', value: money(totals.freight) },
+              { label: 'Net Amount', value: money(totals.net) },
+              { label: 'Tax', value: money(totals.tax) },
+              { label: 'Invoice Total', value: <b>{money(totals.total)}</b> },
+            ]}
+          />
+        </div>
         {voucher?.status === 'draft' && !form.isDirty && (
           <TraceabilityCapture lines={receivable} captures={captures} onChange={setCaptures} />
         )}
@@ -318,6 +260,12 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
     </>
   )
 }
+
+const isDiscounted = ({ discount_percent, trade_disc, rebate_disc, other_disc }: Voucher['lines'][number]) =>
+  Boolean(discount_percent || trade_disc || rebate_disc || other_disc)
+
+const isAsOrdered = ({ quantity_ordered, quantity_received }: Voucher['lines'][number]) =>
+  quantity_ordered === null || quantity_ordered === quantity_received
 
 const factsOf = (voucher: Voucher): Fact[] => [
   { label: 'Branch', value: voucher.branches?.name ?? '—' },

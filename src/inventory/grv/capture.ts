@@ -9,13 +9,13 @@ export interface Captured {
   expiry: string
 }
 
-/** By the line's id. */
 /** What stands in the way of receiving, as a message says it. */
 interface CaptureProblem {
   title: string
   text: string
 }
 
+/** By the line's id. */
 export type Captures = Readonly<Record<string, Captured>>
 
 export const NOTHING_CAPTURED: Captured = { serials: [], batchNumber: '', expiry: '' }
@@ -70,6 +70,17 @@ export function captureProblem(lines: readonly ReceivableLine[], captures: Captu
     .flatMap(({ id }) => captures[id]?.serials ?? [])
   return repeatedSerials(all) > 0
     ? { title: 'Duplicate serials', text: 'The same serial number appears on more than one line.' }
+    : null
+}
+
+/** Goods that are told apart are received where somebody can say which have come. */
+export function uncapturedProblem(lines: readonly ReceivableLine[]): CaptureProblem | null {
+  const line = lines.find(isTracked)
+  return line
+    ? {
+        title: 'Traceability capture required',
+        text: `Line "${line.product_name ?? 'item'}" is ${line.tracking_mode}-tracked. Open the GRV to capture ${line.tracking_mode === 'serial' ? 'serial numbers' : 'batch and expiry'} before receiving.`,
+      }
     : null
 }
 

@@ -1,31 +1,41 @@
 import { backendClient } from '@/core/backendClient'
+import { readByIds } from '@/core/readPages'
 import { escapeHtml } from '@/shared/html'
 import { dateTime, day, money } from '@/shared/officeText'
 import { printHtmlInWindow } from '@/shared/printPage'
 import { notify } from '@/ui/toast'
 import { lineTotals, type Voucher, voucherTotals } from './vouchers'
 
-async function readPrinted({ branch_id, lines }: Voucher) {
-  const [{ data: branch }, { data: units }] = await Promise.all([
-    backendClient
-      .from('branches')
-      .select(
-        'name, business_display_name, registered_name, address, contact_phone, contact_email, vat_number, registration_number, logo_url, customers(name, registered_name, address, contact_phone, contact_email, vat_number, registration_number)',
-      )
-      .eq('id', branch_id ?? '')
-      .single()
-      .throwOnError(),
-    backendClient
-      .from('grv_line_units')
-      .select('grv_line_id, stock_units(serial_number)')
-      .in(
-        'grv_line_id',
-        lines.map(({ id }) => id),
-      )
-      .throwOnError(),
-  ])
-  return { branch, units }
+const letterheadOf = async ({ branch_id }: Voucher) => {
+  const { data } = await backendClient
+    .from('branches')
+    .select(
+      'name, business_display_name, registered_name, address, contact_phone, contact_email, vat_number, registration_number, logo_url, customers(name, registered_name, address, contact_phone, contact_email, vat_number, registration_number)',
+    )
+    .eq('id', branch_id ?? '')
+    .single()
+    .throwOnError()
+  return data
 }
+
+const serialsOf = ({ lines }: Voucher) =>
+  readByIds(
+    lines.map(({ id }) => id),
+    (ids, from, to) =>
+      backendClient
+        .from('grv_line_units')
+        .select('grv_line_id, stock_units(serial_number)')
+        .in('grv_line_id', ids)
+        .order('id')
+        .range(from, to),
+  )
+
+/** A voucher without its letterhead is still a voucher. */
+const unless = <Read>(reading: Promise<Read>, what: string) =>
+  reading.catch((error) => {
+    console.warn(`[grv-print] ${what} lookup failed`, error)
+    return null
+  })
 
 const STYLE = `
 @page { size: A4; margin: 14mm 12mm 16mm }
@@ -49,25 +59,29 @@ export async function printGrv(voucher: Voucher): Promise<void> {
 }
 
 async function pageOf(voucher: Voucher): Promise<string> {
-  const { branch, units } = await readPrinted(voucher)
-  const company = branch.customers
+  const [branch, serialUnits] = await Promise.all([
+    unless(letterheadOf(voucher), 'header'),
+    unless(serialsOf(voucher), 'serials'),
+  ])
+  const units = serialUnits ?? []
+  const company = branch?.customers
   const text = (value: unknown) => escapeHtml(value === null || value === undefined ? '' : String(value))
   const name =
-    branch.business_display_name ||
-    branch.registered_name ||
+    branch?.business_display_name ||
+    branch?.registered_name ||
     company?.registered_name ||
     company?.name ||
-    branch.name
+    (branch ?? voucher.branches)?.name
   const letterhead = [
-    branch.address || company?.address,
-    (branch.contact_phone || company?.contact_phone) &&
-      `Tel: ${branch.contact_phone || company?.contact_phone}`,
-    branch.contact_email || company?.contact_email,
-    (branch.vat_number || company?.vat_number) && `VAT: ${branch.vat_number || company?.vat_number}`,
-    (branch.registration_number || company?.registration_number) &&
-      `Reg: ${branch.registration_number || company?.registration_number}`,
+    branch?.address || company?.address,
+    (branch?.contact_phone || company?.contact_phone) &&
+      `Tel: ${branch?.contact_phone || company?.contact_phone}`,
+    branch?.contact_email || company?.contact_email,
+    (branch?.vat_number || company?.vat_number) && `VAT: ${branch?.vat_number || company?.vat_number}`,
+    (branch?.registration_number || company?.registration_number) &&
+      `Reg: ${branch?.registration_number || company?.registration_number}`,
   ].filter(Boolean)
-  const totals = voucherTotals(voucher.lines as never, voucher.freight_amount)
+  const totals = voucherTotals(voucher.lines, voucher.freight_amount)
   const facts: [string, string | null | undefined][] = [
     ['GRV #', voucher.grv_number],
     ['Supplier', voucher.fin_suppliers?.name],
@@ -77,7 +91,7 @@ async function pageOf(voucher: Voucher): Promise<string> {
     ['Freight', money(voucher.freight_amount ?? 0)],
   ]
   const rows = voucher.lines.map((line) => {
-    const { net, total } = lineTotals(line as never)
+    const { net, total } = lineTotals(line)
     const serials = units.flatMap(({ grv_line_id, stock_units }) =>
       grv_line_id === line.id && stock_units?.serial_number ? [stock_units.serial_number] : [],
     )
@@ -106,7 +120,7 @@ async function pageOf(voucher: Voucher): Promise<string> {
   return `<!doctype html><html><head><meta charset="utf-8"><title>${text(voucher.grv_number)}</title>
 <style>${STYLE}</style></head><body>
 <header><div><h1>${text(name)}</h1>${letterhead.map((line) => `<div>${text(line)}</div>`).join('')}</div>
-<div>${branch.logo_url ? `<img src="${text(branch.logo_url)}" alt="">` : ''}<h2>Goods Received Voucher</h2>
+<div>${branch?.logo_url ? `<img src="${text(branch.logo_url)}" alt="">` : ''}<h2>Goods Received Voucher</h2>
 <div class="status">${text(voucher.status)}</div><div>Printed: ${dateTime(new Date().toISOString())}</div></div></header>
 <div class="facts">${facts.map(([label, value]) => `<div><b>${label}</b>${text(value || '—')}</div>`).join('')}</div>
 <table><thead><tr>${[

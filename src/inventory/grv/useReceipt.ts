@@ -7,6 +7,7 @@ import { askAtDesk, type DeliveryDesk } from '../easy-grv/deliveryDesk'
 import { type Captures, capturedForReceipt, type ReceivableLine } from './capture'
 
 interface Receipt {
+  desk: DeliveryDesk
   grvId: string
   lines: readonly ReceivableLine[]
   captures: Captures
@@ -14,7 +15,7 @@ interface Receipt {
 }
 
 /** Whoever reads the screen must know what has become of the delivery: his receipt, somebody else's, or none. */
-async function receive(desk: DeliveryDesk, { grvId, lines, captures, isAnother }: Receipt): Promise<boolean> {
+async function receive({ desk, grvId, lines, captures, isAnother }: Receipt): Promise<boolean> {
   const receipt = await askAtDesk(desk, 'receive_goods', {
     grvId,
     captured: capturedForReceipt(lines, captures),
@@ -28,7 +29,7 @@ async function receive(desk: DeliveryDesk, { grvId, lines, captures, isAnother }
       action: 'It is a separate delivery',
       destructive: true,
     })
-    return isOther && receive(desk, { grvId, lines, captures, isAnother: true })
+    return isOther && receive({ desk, grvId, lines, captures, isAnother: true })
   }
   if (!receipt.received && !receipt.isOwn) {
     notify.info(
@@ -41,8 +42,8 @@ async function receive(desk: DeliveryDesk, { grvId, lines, captures, isAnother }
 const REFRESHED = ['grv_headers', 'grv_lines', 'stock_list', 'branch_stock', 'purchase_orders', 'products']
 
 /** Brings a delivery into the stock. `onDone` is called once it is there, whoever was first. */
-export const useReceipt = (desk: DeliveryDesk, onDone: () => void) =>
-  useSave((receipt: Receipt) => receive(desk, receipt), {
+export const useReceipt = (onDone: () => void) =>
+  useSave(receive, {
     failure: 'Not received',
     onFailed(error) {
       const isUnknown = isNoReply(error)

@@ -7,6 +7,7 @@ import { sastDateString } from '@/shared/tradingDay'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 import { askAtDesk } from '../easy-grv/deliveryDesk'
+import type { ReceivableLine } from './capture'
 
 const LISTED =
   'id, grv_number, supplier_invoice_number, status, created_at, updated_at, received_date, supplier_id, tenant_id, branch_id, branches(name), fin_suppliers(name)' as const
@@ -34,6 +35,24 @@ export async function readVoucher(id: string) {
 
 export type Voucher = NonNullable<Awaited<ReturnType<typeof readVoucher>>>
 
+/** What comes into the stock: a line without a product, or without goods, doesn't. */
+export const receivableOf = ({ lines }: Voucher): ReceivableLine[] =>
+  lines.flatMap(({ id, product_id, product_name, products, ...line }) =>
+    product_id && (line.quantity_received || line.free_qty)
+      ? [
+          {
+            id,
+            product_id,
+            product_name,
+            quantity_received: line.quantity_received ?? 0,
+            free_qty: line.free_qty ?? 0,
+            unit_cost: line.unit_cost ?? 0,
+            tracking_mode: products?.tracking_mode ?? null,
+          },
+        ]
+      : [],
+  )
+
 export const TAX_CODES = [
   { value: 'Standard', label: 'Standard' },
   { value: 'Zero', label: 'Zero-Rated' },
@@ -43,6 +62,8 @@ export const TAX_CODES = [
 const vatPercentOf = (taxCode: string | null) => (taxCode === 'Zero' || taxCode === 'Exempt' ? 0 : 15)
 
 const amount = z.nullable(z.number())
+
+const or0 = (value: number | null) => value ?? 0
 
 export const voucherSchema = z.object({
   branch_id: z.string().check(z.minLength(1, 'Choose the receiving branch')),
@@ -88,18 +109,17 @@ export const EMPTY_LINE: Omit<VoucherLine, 'id'> = {
 
 export const NEW_VOUCHER = () => ({ received_date: sastDateString() })
 
+/** What the supplier still owes. */
+export const backorderOf = ({
+  quantity_ordered,
+  quantity_received,
+}: Pick<VoucherLine, 'quantity_ordered' | 'quantity_received'>) =>
+  Math.max(Math.round((or0(quantity_ordered) - or0(quantity_received)) * 1e4) / 1e4, 0)
+
 type Costed = Pick<
   VoucherLine,
-  | 'quantity_received'
-  | 'unit_cost'
-  | 'discount_percent'
-  | 'trade_disc'
-  | 'rebate_disc'
-  | 'other_disc'
-  | 'tax_code'
->
-
-const or0 = (value: number | null) => value ?? 0
+  'quantity_received' | 'unit_cost' | 'discount_percent' | 'trade_disc' | 'rebate_disc' | 'other_disc'
+> & { tax_code: string | null }
 
 /** What a line comes to: the percentage first, then the amounts, and never below nothing. What goes back stands below zero. */
 export function lineTotals(line: Costed) {

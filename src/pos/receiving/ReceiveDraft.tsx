@@ -26,7 +26,7 @@ export function ReceiveDraft({ desk, grvId, guard, onClose }: ReceiveDraftProps)
   })
   const [captures, setCaptures] = useState<Captures>({})
   const { mayLeave } = useLeaveGuard(hasCaptured(captures), guard)
-  const receipt = useReceipt(desk, () => {
+  const receipt = useReceipt(() => {
     notify.success(`${data?.number ?? 'GRV'} received — stock updated`)
     onClose()
   })
@@ -63,7 +63,7 @@ export function ReceiveDraft({ desk, grvId, guard, onClose }: ReceiveDraftProps)
         </Button>
         <Button
           disabled={receipt.isPending || problem !== null}
-          onClick={() => receipt.mutate({ grvId, lines, captures })}
+          onClick={() => receipt.mutate({ desk, grvId, lines, captures })}
         >
           {receipt.isPending ? 'Receiving…' : 'Receive'}
         </Button>

@@ -138,7 +138,7 @@ export function CountTable(props: CountTableProps) {
     { value: 'uncounted', label: `Uncounted (${count(figures.uncounted)})` },
     { value: 'counted', label: `Counted (${count(figures.counted)})` },
     { value: 'zero', label: `Zero counted (${count(figures.zero)})` },
-    { value: 'variance', label: `Variance (${count(figures.variance)})` },
+    ...(isBlind ? [] : [{ value: 'variance', label: `Variance (${count(figures.variance)})` }]),
   ]
   return (
     <DataTable

@@ -109,13 +109,14 @@ export function OpenStocktake({ stocktake, onClose }: OpenStocktakeProps) {
     await refetch()
   }
 
-  const further: MenuAction[] = [
-    {
+  const further: MenuAction[] = []
+  if (!isBlind) {
+    further.push({
       label: 'Export CSV',
       disabled: !lines,
       onSelect: () => downloadCsv(`${stocktake.stocktake_number}.csv`, varianceCsv(lines ?? [])),
-    },
-  ]
+    })
+  }
   const mayPost = mayEnd && (isOpen || isReviewed(stocktake))
   if (mayPost) {
     further.push({ label: 'Cancel Stocktake', destructive: true, onSelect: () => setDialog('cancel') })
@@ -163,16 +164,18 @@ export function OpenStocktake({ stocktake, onClose }: OpenStocktakeProps) {
                 Post to Stock
               </Button>
             )}
-            <Menu>
-              <MenuTrigger asChild>
-                <Button variant="outline" size="icon" aria-label="More">
-                  <Ellipsis />
-                </Button>
-              </MenuTrigger>
-              <MenuContent align="end">
-                <MenuItems actions={further} />
-              </MenuContent>
-            </Menu>
+            {further.length > 0 && (
+              <Menu>
+                <MenuTrigger asChild>
+                  <Button variant="outline" size="icon" aria-label="More">
+                    <Ellipsis />
+                  </Button>
+                </MenuTrigger>
+                <MenuContent align="end">
+                  <MenuItems actions={further} />
+                </MenuContent>
+              </Menu>
+            )}
           </>
         }
       />
@@ -189,7 +192,7 @@ export function OpenStocktake({ stocktake, onClose }: OpenStocktakeProps) {
           What isn’t saved stands on this screen only, and keeps the time at which it was counted.
         </Alert>
       )}
-      <Figures figures={figures} isOpen={isOpen} />
+      <Figures figures={figures} isOpen={isOpen} isBlind={isBlind} />
       {isOpen && when.moment && (
         <Alert
           actions={
@@ -237,6 +240,7 @@ export function OpenStocktake({ stocktake, onClose }: OpenStocktakeProps) {
         <PostStocktake
           stocktake={stocktake}
           figures={figures}
+          isBlind={isBlind}
           isBarred={
             option('stock.count_approval') &&
             (stocktake.counted_by === userId ||
@@ -253,7 +257,13 @@ export function OpenStocktake({ stocktake, onClose }: OpenStocktakeProps) {
   )
 }
 
-function Figures({ figures, isOpen }: { figures: CountFigures; isOpen: boolean }) {
+interface FiguresProps {
+  figures: CountFigures
+  isOpen: boolean
+  isBlind: boolean
+}
+
+function Figures({ figures, isOpen, isBlind }: FiguresProps) {
   const { total, uncounted, percent } = figures
   return (
     <div className="grid gap-2">
@@ -262,12 +272,17 @@ function Figures({ figures, isOpen }: { figures: CountFigures; isOpen: boolean }
         <StatRow>
           <StatCard label="Counted" value={count(figures.counted)} sub={`of ${counted(total, 'item')}`} />
           <StatCard label="Uncounted" value={count(uncounted)} sub={`${percent}% counted`} />
-          <StatCard label="With Variance" value={count(figures.variance)} sub="counted items" />
-          <StatCard
-            label="Variance Value"
-            value={<Difference value={figures.varianceValue} format={money} />}
-            sub="at cost"
-          />
+          {/* They would tell whoever types until they fall to nothing how much there should be. */}
+          {!isBlind && (
+            <>
+              <StatCard label="With Variance" value={count(figures.variance)} sub="counted items" />
+              <StatCard
+                label="Variance Value"
+                value={<Difference value={figures.varianceValue} format={money} />}
+                sub="at cost"
+              />
+            </>
+          )}
         </StatRow>
       </div>
       <Progress label="Counted" value={figures.counted} max={total} />

@@ -24,6 +24,8 @@ class UnsavedCountsError extends Error {}
 interface PostStocktakeProps {
   stocktake: Stocktake
   figures: CountFigures
+  /** Whoever still counts isn't told how much there should be. */
+  isBlind: boolean
   /** Whoever counted may not post. */
   isBarred: boolean
   /** What isn't saved can't be posted. */
@@ -31,7 +33,14 @@ interface PostStocktakeProps {
   onClose: () => void
 }
 
-export function PostStocktake({ stocktake, figures, isBarred, saveAll, onClose }: PostStocktakeProps) {
+export function PostStocktake({
+  stocktake,
+  figures,
+  isBlind,
+  isBarred,
+  saveAll,
+  onClose,
+}: PostStocktakeProps) {
   const [decision, setDecision] = useState<UncountedDecision>('block')
   const { mutate, isPending } = useSave(
     async () => {
@@ -61,11 +70,17 @@ export function PostStocktake({ stocktake, figures, isBarred, saveAll, onClose }
           <ul className="list-disc pl-5">
             <li>{`${count(figures.counted)} of ${count(total)} items counted`}</li>
             <li>{`${count(uncounted)} items uncounted`}</li>
-            <li>{`${count(variance)} counted items with variance`}</li>
-            <li>
-              {'Counted variance value: '}
-              <Difference value={varianceValue} format={money} />
-            </li>
+            {isBlind ? (
+              <li>Blind count: its variances are shown once it is completed</li>
+            ) : (
+              <>
+                <li>{`${count(variance)} counted items with variance`}</li>
+                <li>
+                  {'Counted variance value: '}
+                  <Difference value={varianceValue} format={money} />
+                </li>
+              </>
+            )}
           </ul>
           {uncounted > 0 && (
             <fieldset className="grid gap-2.5 rounded-md border p-3">
@@ -82,8 +97,13 @@ export function PostStocktake({ stocktake, figures, isBarred, saveAll, onClose }
                   value="zero"
                   hint={
                     <>
-                      {`Adjusts ${counted(uncounted, 'item')}. Extra impact: `}
-                      <Difference value={-uncountedValue} format={money} />
+                      {`Adjusts ${counted(uncounted, 'item')}.`}
+                      {!isBlind && (
+                        <>
+                          {' Extra impact: '}
+                          <Difference value={-uncountedValue} format={money} />
+                        </>
+                      )}
                     </>
                   }
                 >

@@ -46,6 +46,7 @@ const COLUMNS: DataColumn<Row>[] = [
     key: 'branch',
     header: 'Branch',
     value: ({ branches }) => branches?.name ?? '—',
+    searchable: 'branches.name',
     hideOnPhone: 'entirely',
   },
   {

@@ -31,8 +31,22 @@ type Branch = Pick<Place, 'tenantId' | 'branchId'>
 
 const COLUMNS: DataColumn<LocationTransfer>[] = [
   { key: 'reference', header: 'Reference', width: 150, searchable: true, sortable: false },
-  { key: 'from', header: 'From', sortable: false, hideOnPhone: true, cell: ({ from }) => from?.name ?? '—' },
-  { key: 'to', header: 'To', sortable: false, hideOnPhone: true, cell: ({ to }) => to?.name ?? '—' },
+  {
+    key: 'from',
+    header: 'From',
+    searchable: 'stock_locations!stock_location_transfers_from_location_id_fkey.name',
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ from }) => from?.name ?? '—',
+  },
+  {
+    key: 'to',
+    header: 'To',
+    searchable: 'stock_locations!stock_location_transfers_to_location_id_fkey.name',
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ to }) => to?.name ?? '—',
+  },
   {
     key: 'status',
     header: 'Status',

@@ -31,6 +31,7 @@ const COLUMNS: DataColumn<Dispatch>[] = [
   {
     key: 'from',
     header: 'From (Kitchen)',
+    searchable: 'branches!commissary_transfer_headers_commissary_branch_id_fkey.name',
     sortable: false,
     hideOnPhone: true,
     cell: ({ kitchen }) => kitchen?.name ?? '—',
@@ -38,6 +39,7 @@ const COLUMNS: DataColumn<Dispatch>[] = [
   {
     key: 'to',
     header: 'To (Store)',
+    searchable: 'branches!commissary_transfer_headers_destination_branch_id_fkey.name',
     sortable: false,
     hideOnPhone: true,
     cell: ({ store }) => store?.name ?? '—',

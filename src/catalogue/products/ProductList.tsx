@@ -7,7 +7,6 @@ import { BarcodeScanInput } from '@/ui/BarcodeScanInput'
 import { Button } from '@/ui/Button'
 import { DataTable } from '@/ui/DataTable'
 import { notify } from '@/ui/toast'
-import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { DepartmentFilter } from './DepartmentFilter'
 import { inDepartment } from './departmentTree'
 import { productColumns } from './productColumns'
@@ -26,7 +25,6 @@ interface ProductListProps {
 export function ProductList({ closed, onOpen, onAdd }: ProductListProps) {
   const { context } = usePortalContext()
   const { tenantId = '', branchId } = context
-  const isPhone = useMediaQuery(PHONE)
   const [departmentId, setDepartmentId] = useState('')
   const { data: departments = [] } = useQuery(departmentChoices(tenantId))
   const { data, error, refetch } = useQuery({
@@ -70,12 +68,10 @@ export function ProductList({ closed, onOpen, onAdd }: ProductListProps) {
         rowMenu={menuOf}
         toolbar={
           <>
-            {!isPhone && (
-              <BarcodeScanInput
-                compact
-                onScan={(code) => void find(code).catch((error: unknown) => notify.error(error))}
-              />
-            )}
+            <BarcodeScanInput
+              compact
+              onScan={(code) => void find(code).catch((error: unknown) => notify.error(error))}
+            />
             <DepartmentFilter departments={departments} chosen={departmentId} onChoose={setDepartmentId} />
           </>
         }

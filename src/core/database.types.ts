@@ -2013,6 +2013,7 @@ export type Database = {
         id: string
         notes: string | null
         other_disc: number | null
+        pack_quantity: number | null
         product_id: string | null
         product_name: string | null
         quantity_ordered: number | null

@@ -83,6 +83,37 @@ it('serves a buyer in the office, and nobody without the right', async () => {
   expect(await onShelf()).toBe(before + 7)
 })
 
+it('offers goods next time in the packs in which they were bought', async () => {
+  const { branch_manager: manager } = shop.tenant.people
+  const ask = asker(await clientFor(backend, manager), { branchId: shop.tenant.branchId })
+  const { query } = backend.context.db
+  await query(
+    `insert into product_units (tenant_id, product_id, unit_name, quantity_per_unit) values ($1, $2, 'Case', 24)`,
+    [shop.tenant.id, shop.cola],
+  )
+  for (const [quantity, packQuantity] of [
+    [12, 1],
+    [12, 1],
+    [48, 24],
+    [2.5, 1],
+    [9, null],
+  ] as const) {
+    const draft = delivery(quantity)
+    const lines = [{ ...draft.lines[0]!, packQuantity }]
+    await ask('save_goods_in', { ...draft, reference: null, lines })
+    expect(await ask('receive_goods', { grvId: draft.id, captured: [] })).toMatchObject({ received: true })
+  }
+  const { rows } = await query(
+    `select unit_name as name, is_sell_unit as sold from product_units
+     where product_id = $1 and is_purchase_unit order by quantity_per_unit`,
+    [shop.cola],
+  )
+  expect(rows).toEqual([
+    { name: 'Pack of 12', sold: false },
+    { name: 'Case', sold: true },
+  ])
+})
+
 it('reads the photo that a local start knows, for whoever receives goods', async () => {
   const photo = readFileSync(join(import.meta.dirname, '../goods-in/delivery-note.png')).toString('base64')
   const manager = await clientFor(backend, shop.tenant.people.branch_manager)

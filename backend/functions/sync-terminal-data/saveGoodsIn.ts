@@ -20,6 +20,8 @@ const line = z.object({
   tradeDisc: amount,
   rebateDisc: amount,
   otherDisc: amount,
+  /** How much the pack holds in which the goods were bought; 1 for single ones. */
+  packQuantity: z.number().positive().nullish(),
   note: z.string().nullish(),
   vatRate: z.number().min(0).max(100).default(15),
   taxCode: z.string().default('Standard'),
@@ -81,16 +83,16 @@ export default terminalAction({
     await sql.query(
       `insert into grv_lines (
          id, grv_id, product_id, product_name, quantity_ordered, quantity_received, free_qty, unit_cost, discount_percent,
-         trade_disc, rebate_disc, other_disc, vat_rate, tax_code, notes, sort_order)
+         trade_disc, rebate_disc, other_disc, vat_rate, tax_code, pack_quantity, notes, sort_order)
        select coalesce(given.id, gen_random_uuid()), $1, product.id, given.name, coalesce(given."quantityOrdered", given.quantity),
          given.quantity, coalesce(given."freeQty", 0), given."unitCost", coalesce(given."discountPercent", 0),
          coalesce(given."tradeDisc", 0), coalesce(given."rebateDisc", 0), coalesce(given."otherDisc", 0), given."vatRate",
-         given."taxCode", given.note, place - 1
+         given."taxCode", given."packQuantity", given.note, place - 1
        from jsonb_array_elements($2::jsonb) with ordinality as entry(fields, place)
        cross join lateral jsonb_to_record(entry.fields) as given(
          id uuid, "productId" uuid, name text, quantity numeric, "quantityOrdered" numeric, "freeQty" numeric, "unitCost" numeric,
          "discountPercent" numeric, "tradeDisc" numeric, "rebateDisc" numeric, "otherDisc" numeric, "vatRate" numeric,
-         "taxCode" text, note text)
+         "taxCode" text, "packQuantity" numeric, note text)
        left join products as product on product.id = given."productId" and customer_id = $3`,
       [fields.id, JSON.stringify(fields.lines), place.tenantId],
     )

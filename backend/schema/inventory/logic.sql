@@ -922,6 +922,24 @@ begin
   where grv_line_id in (select id from grv_lines where grv_id = p_grv_id);
 end $$;
 
+-- Whoever buys twelve single ones will buy them again, so that the next voucher offers a pack of twelve.
+create function internal.learn_packs(_grv grv_headers) returns void
+language sql set search_path = public as $$
+  update product_units as unit set is_purchase_unit = true
+  from grv_lines as line
+  where line.grv_id = _grv.id and unit_cost > 0 and quantity_received > 0 and pack_quantity > 1
+    and unit.product_id = line.product_id and quantity_per_unit = pack_quantity and is_active and not is_purchase_unit;
+
+  insert into product_units (tenant_id, product_id, unit_name, quantity_per_unit, is_purchase_unit, is_sell_unit)
+  select distinct _grv.tenant_id, product_id, 'Pack of ' || trim_scale(quantity_received), quantity_received, true, false
+  from grv_lines as line
+  where grv_id = _grv.id and product_id is not null and unit_cost > 0 and pack_quantity = 1
+    and quantity_received > 1 and quantity_received = trunc(quantity_received)
+    and not exists (
+      select from product_units as unit
+      where unit.product_id = line.product_id and quantity_per_unit = quantity_received and is_active);
+$$;
+
 create function book_grv() returns trigger
 language plpgsql security definer set search_path = public as $$
 begin
@@ -940,6 +958,7 @@ begin
       where units > 0 and unit_cost > 0 order by product_id, unit_cost desc
     ) as line
     where products.id = line.product_id and abs(coalesce(cost_excl, 0) - line.unit_cost) > 0.005;
+    perform internal.learn_packs(new);
   elsif new.status = 'cancelled' then
     -- Often it is voided for its prices, which must not stay in recipes.
     update products set cost_excl = round(earlier.unit_cost, 4)

@@ -210,6 +210,8 @@ create table grv_lines (
   vat_rate numeric default 15,
   tax_code text default 'Standard',
   batch_id uuid,
+  -- How much the pack holds in which somebody said that he bought it: 1 for single ones.
+  pack_quantity numeric,
   expiry_date date,
   notes text,
   sort_order integer default 0,

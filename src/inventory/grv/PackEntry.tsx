@@ -70,6 +70,7 @@ export function PackEntry({ product, onProduct, onLine }: PackEntryProps) {
       product_name: product.name,
       quantity_received: quantity,
       unit_cost: unitCost,
+      pack_quantity: factor,
     })
     choose(null)
   }

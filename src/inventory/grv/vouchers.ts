@@ -86,6 +86,7 @@ export const voucherSchema = z.object({
       rebate_disc: amount,
       other_disc: amount,
       tax_code: z.string(),
+      pack_quantity: amount,
     }),
   ),
 })
@@ -105,6 +106,7 @@ export const EMPTY_LINE: Omit<VoucherLine, 'id'> = {
   rebate_disc: null,
   other_disc: null,
   tax_code: 'Standard',
+  pack_quantity: null,
 }
 
 export const NEW_VOUCHER = () => ({ received_date: sastDateString() })
@@ -176,6 +178,7 @@ export const saveVoucher =
           rebateDisc: line.rebate_disc,
           otherDisc: line.other_disc,
           taxCode: line.tax_code,
+          packQuantity: line.pack_quantity,
           vatRate: vatPercentOf(line.tax_code),
         })),
     })

@@ -40,7 +40,7 @@ export function CancelStocktake({ stocktake, onClose, onCancelled }: CancelStock
           </DialogDescription>
         </DialogHeader>
         <DialogBody>
-          <Field label="Reason" required>
+          <Field label="Reason (required)">
             {(aria) => <Textarea {...aria} rows={3} value={reason} onValueChange={setReason} />}
           </Field>
         </DialogBody>

@@ -80,7 +80,7 @@ export function CountScope({ request, onChange }: CountScopeProps) {
       </RadioGroup>
       {scopeType === 'by_category' && branchId && <Categories request={request} onChange={onChange} />}
       {scopeType === 'single_item' && (
-        <Field label="Find the product">
+        <Field label="Find the product" hint={productId ? 'Selected. Continue to next step.' : undefined}>
           {(aria) => (
             <ProductSelect
               {...aria}

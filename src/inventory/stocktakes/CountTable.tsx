@@ -96,6 +96,12 @@ export function CountTable(props: CountTableProps) {
         key: 'name',
         header: 'Product',
         searchable: ({ name, sku, barcode }) => `${name} ${sku ?? ''} ${barcode ?? ''}`,
+        cell: (line) => (
+          <span className="flex items-center gap-2">
+            <Mark line={line} isBlind={isBlind} />
+            <span className="truncate">{line.name}</span>
+          </span>
+        ),
       },
       { key: 'line_no', header: '#', numeric: true, width: 52, hideOnPhone: 'entirely' },
       { key: 'sku', header: 'SKU', width: 100, hideOnPhone: 'entirely' },
@@ -185,6 +191,21 @@ export function CountTable(props: CountTableProps) {
         </>
       }
     />
+  )
+}
+
+/** What has become of a line, for who runs over a hundred of them. A blind count keeps the difference to itself. */
+function Mark({ line, isBlind }: { line: CountLine; isBlind: boolean }) {
+  const [text, colour] =
+    line.counted_qty === null
+      ? ['Uncounted', 'border border-mark']
+      : line.counted_qty === 0
+        ? ['Counted zero', 'bg-warning']
+        : !isBlind && varianceOf(line)
+          ? ['With variance', 'bg-destructive']
+          : ['Counted', 'bg-success']
+  return (
+    <span role="img" aria-label={text} title={text} className={cn('size-2 shrink-0 rounded-full', colour)} />
   )
 }
 

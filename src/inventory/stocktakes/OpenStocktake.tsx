@@ -119,7 +119,7 @@ export function OpenStocktake({ stocktake, onClose }: OpenStocktakeProps) {
   }
   const mayPost = mayEnd && (isOpen || isReviewed(stocktake))
   if (mayPost) {
-    further.push({ label: 'Cancel Stocktake', destructive: true, onSelect: () => setDialog('cancel') })
+    further.push({ label: 'Cancel', destructive: true, onSelect: () => setDialog('cancel') })
   }
 
   const table = (
@@ -144,6 +144,18 @@ export function OpenStocktake({ stocktake, onClose }: OpenStocktakeProps) {
         state={<State>{stocktakeStatus(stocktake.status)}</State>}
         actions={
           <>
+            {/* Narrow screens have them behind the dots. */}
+            {further.map(({ label, disabled, onSelect }) => (
+              <Button
+                key={label}
+                variant="outline"
+                className="max-lg:hidden"
+                disabled={disabled}
+                onClick={() => void onSelect()}
+              >
+                {label}
+              </Button>
+            ))}
             {isOpen && (
               <>
                 <Button
@@ -167,7 +179,7 @@ export function OpenStocktake({ stocktake, onClose }: OpenStocktakeProps) {
             {further.length > 0 && (
               <Menu>
                 <MenuTrigger asChild>
-                  <Button variant="outline" size="icon" aria-label="More">
+                  <Button variant="outline" size="icon" aria-label="More" className="lg:hidden">
                     <Ellipsis />
                   </Button>
                 </MenuTrigger>
@@ -270,6 +282,7 @@ function Figures({ figures, isOpen, isBlind }: FiguresProps) {
       {/* Who counts with a phone in his hand wants to see the shelf's lines. */}
       <div className={isOpen ? 'max-sm:hidden' : undefined}>
         <StatRow>
+          <StatCard label="Total Items" value={count(total)} />
           <StatCard label="Counted" value={count(figures.counted)} sub={`of ${counted(total, 'item')}`} />
           <StatCard label="Uncounted" value={count(uncounted)} sub={`${percent}% counted`} />
           {/* They would tell whoever types until they fall to nothing how much there should be. */}

@@ -108,6 +108,16 @@ function Stocktakes() {
     BRANCH,
     STATUS,
     {
+      key: 'total_variance_value',
+      header: 'Variance',
+      numeric: true,
+      width: 100,
+      sortable: false,
+      hideOnPhone: 'entirely',
+      // It is known once the count is posted.
+      cell: () => '—',
+    },
+    {
       key: 'started_at',
       header: 'Started',
       width: 130,

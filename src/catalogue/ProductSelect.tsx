@@ -4,7 +4,7 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { money } from '@/shared/officeText'
 import { resolveRetailPrice } from '@/shared/prices'
 import { LookupField } from '@/ui/LookupField'
-import { type ProductChoice, readProductChoice, searchProducts } from './productChoices'
+import { firstProducts, type ProductChoice, readProductChoice, searchProducts } from './productChoices'
 
 interface ProductSelectProps
   extends Omit<ComponentProps<'input'>, 'value' | 'defaultValue' | 'onChange' | 'type'> {
@@ -15,17 +15,26 @@ interface ProductSelectProps
   onProduct?: (product: ProductChoice) => void
   /** Shows what tills ask for each, in place of its code. */
   priced?: boolean
+  /** For whoever buys: opens with the first products, and says what each has cost. */
+  costed?: boolean
+  /** Offers to add what was typed and isn't there. */
+  onQuickAdd?: (name: string) => void
+  nothingFound?: string
 }
 
 const choiceKey = (id: string | null | undefined) => ['products', 'choice', id]
 
 const tillPrice = (product: ProductChoice) => money(resolveRetailPrice(product))
 
+const codeAndCost = ({ sku, cost_excl }: ProductChoice) =>
+  [sku && `(${sku})`, cost_excl !== null && money(cost_excl)].filter(Boolean).join(' ')
+
 const nameOf = (product: ProductChoice, priced?: boolean) =>
   priced ? `${product.name} — ${tillPrice(product)}` : product.name
 
 /** One of the company's products, found by name, code or barcode. */
-export function ProductSelect({ value, onValueChange, onProduct, priced, ...props }: ProductSelectProps) {
+export function ProductSelect(given: ProductSelectProps) {
+  const { value, onValueChange, onProduct, priced, costed, onQuickAdd, ...props } = given
   const { tenantId = '' } = usePortalContext().context
   const client = useQueryClient()
   const { data: chosen } = useQuery({
@@ -34,21 +43,22 @@ export function ProductSelect({ value, onValueChange, onProduct, priced, ...prop
     enabled: Boolean(value),
     staleTime: Number.POSITIVE_INFINITY,
   })
+  const optionOf = (product: ProductChoice) => ({
+    value: product.id,
+    label: product.name,
+    detail: priced ? tillPrice(product) : costed ? codeAndCost(product) : product.sku,
+    product,
+  })
   return (
     <LookupField
       placeholder="Name, code or barcode"
       {...props}
       shown={value ? (chosen ? nameOf(chosen, priced) : '…') : ''}
       queryKey={['products', 'search', tenantId]}
-      search={async (text) => {
-        const products = await searchProducts(tenantId, text)
-        return products.map((product) => ({
-          value: product.id,
-          label: product.name,
-          detail: priced ? tillPrice(product) : product.sku,
-          product,
-        }))
-      }}
+      search={async (text) => (await searchProducts(tenantId, text)).map(optionOf)}
+      first={costed ? async () => (await firstProducts(tenantId)).map(optionOf) : undefined}
+      onCreate={onQuickAdd}
+      createLabel="Quick add"
       onChoose={(option) => {
         if (option) client.setQueryData(choiceKey(option.value), option.product)
         onValueChange(option?.value ?? '')

@@ -48,6 +48,20 @@ export async function searchProducts(tenantId: string, text: string): Promise<Pr
   return [...new Map(found.map((product) => [product.id, product])).values()].slice(0, CHOICES)
 }
 
+/** What stands under a field before anybody types. */
+const FIRST_CHOICES = 50
+
+export async function firstProducts(tenantId: string): Promise<ProductChoice[]> {
+  const { data } = await readChoices()
+    .eq('customer_id', tenantId)
+    .eq('is_active', true)
+    .order('name')
+    .order('id')
+    .limit(FIRST_CHOICES)
+    .throwOnError()
+  return data
+}
+
 /** What the assignment of a code offers: by all words, in name or SKU, whether the product is on sale or not. */
 export async function searchCompanyProducts(tenantId: string, text: string, limit = 25) {
   const words = text.trim().split(/\s+/).filter(Boolean)

@@ -13,6 +13,12 @@ const readBranches = (tenantId: string) =>
   )
 type Branch = Awaited<ReturnType<typeof readBranches>>[number]
 
+/** As a document chooses one. */
+export type BranchChoice = Pick<Branch, 'id' | 'name' | 'code'>
+
+export const branchOptions = (branches: readonly BranchChoice[] = []) =>
+  branches.map(({ id, name, code }) => ({ value: id, label: code ? `${name} (${code})` : name }))
+
 /** A company's branches by name, with those that are switched off. Lists of some of them narrow this one by `select`. */
 export const branchesOf = (tenantId: string) => ({
   queryKey: ['branches', 'by-name', tenantId],

@@ -1,6 +1,6 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
 import { Check, Plus } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useId, useMemo, useRef, useState } from 'react'
 import { CheckMark } from '@/ui/Checkbox'
 import { cn } from '@/ui/cn'
 import { plainText } from '@/ui/plainText'
@@ -32,15 +32,21 @@ interface ChoicesProps<Option extends SearchOption> {
   onCreate?: (text: string) => void
   /** Offers it in an empty list too, with no text: for what is named in a form of its own. */
   createsFirst?: boolean
+  /** Stands under the list while nothing is typed, such as "New category…": who never types would not learn that he can. */
+  newLabel?: string
+  /** It creates at once, for a form asks for the name. Else the search line takes that. */
+  createsUnnamed?: boolean
   className?: string
 }
 
 /** A search line with what it finds: the arrows go through the list while one types on. Draws only what is in view. */
 export function Choices<Option extends SearchOption>(props: ChoicesProps<Option>) {
   const { options, isChosen, many, firstKey = '', onChoose, onCreate, createsFirst, className } = props
-  const { searchLabel = 'Search', nothingFound = 'Nothing found' } = props
+  const { searchLabel = 'Search', nothingFound = 'Nothing found', newLabel, createsUnnamed } = props
   const id = useId()
   const list = useRef<HTMLDivElement>(null)
+  const input = useRef<HTMLInputElement>(null)
+  const [isNaming, setNaming] = useState(false)
   const [search, setSearch] = useState(firstKey)
   const searchable = useMemo(
     () =>
@@ -101,13 +107,14 @@ export function Choices<Option extends SearchOption>(props: ChoicesProps<Option>
   return (
     <>
       <input
+        ref={input}
         role="combobox"
         aria-label={searchLabel}
         aria-expanded
         aria-controls={id}
         aria-activedescendant={count > 0 ? `${id}-${active}` : undefined}
         autoComplete="off"
-        placeholder={searchLabel}
+        placeholder={isNaming ? newLabel : searchLabel}
         className="h-control w-full border-b bg-transparent px-3 text-control outline-none pointer-coarse:text-base placeholder:text-muted-foreground"
         value={search}
         onChange={(event) => {
@@ -152,13 +159,28 @@ export function Choices<Option extends SearchOption>(props: ChoicesProps<Option>
                 {option ? (
                   <OptionLine option={option} chosen={isChosen(option.value)} many={many} />
                 ) : (
-                  <CreateLine text={wanted} />
+                  <CreateLine>{wanted ? `Create “${wanted}”` : 'Add the first one'}</CreateLine>
                 )}
               </div>
             )
           })}
         </div>
       </div>
+      {onCreate && newLabel && !wanted && !isNaming && (
+        <div className="border-t p-1">
+          <button
+            type="button"
+            className={cn(choiceClasses, 'w-full hover:bg-accent')}
+            onClick={() => {
+              if (createsUnnamed) return onCreate('')
+              setNaming(true)
+              input.current?.focus()
+            }}
+          >
+            <CreateLine>{newLabel}</CreateLine>
+          </button>
+        </div>
+      )}
     </>
   )
 }
@@ -180,11 +202,11 @@ function OptionLine({ option, chosen, many }: { option: SearchOption; chosen: bo
   )
 }
 
-function CreateLine({ text }: { text: string }) {
+function CreateLine({ children }: { children: ReactNode }) {
   return (
     <>
       <Plus aria-hidden />
-      <span className="truncate">{text ? `Create “${text}”` : 'Add the first one'}</span>
+      <span className="truncate">{children}</span>
     </>
   )
 }

@@ -25,6 +25,12 @@ export interface LookupFieldProps<Option extends LookupOption>
   /** Asks the backend for the handful that fits best. */
   search: (text: string) => Promise<Option[]>
   nothingFound?: string
+  /** What is offered before anything is typed. Without it the list opens with the first letter. */
+  first?: () => Promise<Option[]>
+  /** Offers to create what was typed and isn't there. */
+  onCreate?: (text: string) => void
+  /** "Quick add", before the text. */
+  createLabel?: string
   /** With it, what was typed counts as it stands where nothing is chosen. Then `shown` follows it. */
   onText?: (text: string) => void
 }
@@ -40,6 +46,9 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
     search,
     onText,
     nothingFound = 'Nothing found',
+    first,
+    onCreate,
+    createLabel = 'Create',
     onBlur,
     onKeyDown,
     ...rest
@@ -52,11 +61,13 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
   /** Something was typed and nothing chosen. It stays in sight, or a form would be saved without it. */
   const [isUnchosen, setUnchosen] = useState(false)
   const [active, setActive] = useState(0)
+  const [isFocused, setFocused] = useState(false)
   const text = typed?.trim() ?? ''
   const settled = useSettled(text)
+  const offersFirst = first !== undefined && isFocused && text === '' && !shown
   const lookup = (wanted: string) => ({
     queryKey: [...queryKey, wanted],
-    queryFn: () => search(wanted),
+    queryFn: () => (wanted === '' && first ? first() : search(wanted)),
     staleTime: KEPT_MS,
   })
   const {
@@ -64,12 +75,12 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
     error,
     isPlaceholderData,
   } = useQuery({
-    ...lookup(settled),
-    enabled: settled !== '' && text !== '',
+    ...lookup(offersFirst ? '' : settled),
+    enabled: offersFirst || (settled !== '' && text !== ''),
     placeholderData: keepPreviousData,
     retry: false,
   })
-  const isOpen = text !== '' && !isUnchosen && (found !== undefined || error !== null)
+  const isOpen = (text !== '' || offersFirst) && !isUnchosen && (found !== undefined || error !== null)
 
   function choose(option: Option | null) {
     setTyped(null)
@@ -80,17 +91,20 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
 
   function handleKey(event: KeyboardEvent<HTMLInputElement>) {
     onKeyDown?.(event)
-    if (text === '') return
+    if (!isOpen && text === '') return
+    // Whoever has typed nothing and chosen nothing goes on to the next field.
+    if (text === '' && event.key === 'Enter' && active < 0) return
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (step) {
       setActive(Math.min((found?.length ?? 1) - 1, Math.max(0, active + step)))
     } else if (event.key === 'Escape') {
+      setFocused(false)
       // The dialog around it stays.
       event.stopPropagation()
       setTyped(null)
     } else if (event.key === 'Enter') {
       // Until the answer is there, the list is still that of an earlier text; only who moved in it means one of its lines.
-      const isMeant = text === settled && (!isPlaceholderData || active > 0)
+      const isMeant = text === (offersFirst ? '' : settled) && (!isPlaceholderData || active > 0)
       const option = isMeant ? found?.[active] : undefined
       if (option) choose(option)
       else {
@@ -130,11 +144,14 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
           value={typed ?? shown}
           onValueChange={(next) => {
             setTyped(next)
-            setActive(0)
+            setActive(next.trim() ? 0 : -1)
+            setFocused(true)
             onText?.(next)
           }}
           onFocus={(event) => {
             setUnchosen(false)
+            setFocused(true)
+            if (text === '') setActive(-1)
             event.target.select()
           }}
           onMouseDown={(event) => {
@@ -144,6 +161,7 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
             event.currentTarget.select()
           }}
           onBlur={(event) => {
+            setFocused(false)
             if (typed !== null && text === '' && shown) onChoose(null)
             if (text === '' || shown) setTyped(null)
             else setUnchosen(true)
@@ -158,9 +176,29 @@ export function LookupField<Option extends LookupOption>(props: LookupFieldProps
         onCloseAutoFocus={(event) => event.preventDefault()}
         className="w-(--radix-popover-trigger-width) min-w-72 p-1"
       >
-        <div id={listId} role="listbox" aria-label="Found">
+        <div
+          id={listId}
+          role="listbox"
+          aria-label="Found"
+          className={first && 'max-h-72 overflow-y-auto overscroll-contain'}
+        >
           {error && !found && <p className="px-2 py-1.5 text-destructive">The server did not answer</p>}
           {found?.length === 0 && <p className="px-2 py-1.5 text-muted-foreground">{nothingFound}</p>}
+          {found?.length === 0 && onCreate && text !== '' && (
+            <button
+              type="button"
+              className={choiceClasses}
+              // The field keeps what was typed until it has been taken along.
+              onPointerDown={(event) => event.preventDefault()}
+              onMouseDown={(event) => event.preventDefault()}
+              onClick={() => {
+                setTyped(null)
+                onCreate(text)
+              }}
+            >
+              {`${createLabel} "${text}"`}
+            </button>
+          )}
           {found?.map((option, place) => (
             // biome-ignore lint/a11y/useKeyWithClickEvents: the field above handles the keys
             <div

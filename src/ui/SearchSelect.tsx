@@ -8,7 +8,8 @@ import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
 export type { SearchOption } from '@/ui/Choices'
 
 export interface SearchSelectProps<V extends string>
-  extends Omit<ComponentProps<'button'>, 'value' | 'defaultValue' | 'onChange' | 'children'> {
+  extends Omit<ComponentProps<'button'>, 'value' | 'defaultValue' | 'onChange' | 'children'>,
+    Pick<ComponentProps<typeof Choices>, 'searchLabel' | 'nothingFound' | 'newLabel' | 'createsUnnamed'> {
   options: readonly SearchOption<V>[]
   value?: V | null
   onValueChange?: (value: V) => void
@@ -27,6 +28,10 @@ export function SearchSelect<V extends string>({
   placeholder = 'Select',
   onCreate,
   createsFirst,
+  searchLabel,
+  nothingFound,
+  newLabel,
+  createsUnnamed,
   className,
   ...props
 }: SearchSelectProps<V>) {
@@ -78,6 +83,10 @@ export function SearchSelect<V extends string>({
           options={options}
           isChosen={(each) => each === value}
           firstKey={firstKey}
+          searchLabel={searchLabel}
+          nothingFound={nothingFound}
+          newLabel={newLabel}
+          createsUnnamed={createsUnnamed}
           onChoose={(option) => {
             toggle(false)
             onValueChange?.(option.value)

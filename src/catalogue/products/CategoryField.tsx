@@ -36,6 +36,7 @@ function CategorySelect({ field, rows, tenantId }: CategorySelectProps) {
       placeholder="Select category"
       nothing="No categories yet"
       onCreate={create}
+      newLabel="New category…"
     />
   )
 }

@@ -49,6 +49,7 @@ export function DepartmentFields({ control, tenantId }: { control: ProductContro
             placeholder="Select major dept"
             nothing="No departments yet"
             onCreate={(name) => create({ name, parentId: null })}
+            newLabel="New major dept…"
           />
         )}
       </Field>
@@ -66,6 +67,7 @@ export function DepartmentFields({ control, tenantId }: { control: ProductContro
             placeholder={majorId ? 'Select minor dept' : 'Select major first'}
             nothing={majorId ? 'No minor depts' : 'Select major first'}
             onCreate={(name) => create({ name, parentId: majorId })}
+            newLabel="New minor dept…"
           />
         )}
       </Field>

@@ -10,6 +10,8 @@ interface OptionalSelectProps extends BoundField<string> {
   /** How the choice of none is called. */
   none?: string
   onCreate?: (name: string) => void
+  /** "New category…" */
+  newLabel?: string
 }
 
 /** One row of a list, or none of them. */

@@ -19,6 +19,7 @@ const CAPTURED_LATER: Record<string, string> = {
 
 export function DraftLines({ lines, onChange }: DraftLinesProps) {
   const flagged = lines.filter(isCostFlagged).length
+  const serials = lines.filter(({ goods }) => goods.tracking_mode === 'serial').length
   const change = (line: DraftLine, changes: Partial<DraftLine>) =>
     onChange(lines.map((other) => (other === line ? { ...line, ...changes } : other)))
 
@@ -28,6 +29,7 @@ export function DraftLines({ lines, onChange }: DraftLinesProps) {
       action={
         <span className="flex flex-wrap items-baseline gap-x-4 tabular-nums">
           {flagged > 0 && <State needs="now">{`${flagged} cost flag${flagged === 1 ? '' : 's'}`}</State>}
+          {serials > 0 && <State>{`${serials} serial-tracked`}</State>}
           <span className="font-semibold">{`Total excl: ${money(draftTotal(lines))}`}</span>
         </span>
       }
@@ -73,18 +75,18 @@ interface LineProps {
 }
 
 function Line({ line, onChange, onRemove }: LineProps) {
-  const { goods, quantity, unitCost } = line
+  const { goods, quantity, unitCost, source } = line
   const change = costChange(line)
   const later = CAPTURED_LATER[goods.tracking_mode ?? '']
   return (
     <TableRow className={isCostFlagged(line) ? 'bg-destructive/5' : undefined}>
       <TableCell>
         {goods.name}
-        {(goods.sku || later) && (
-          <span className="block text-muted-foreground text-xs">
-            {[goods.sku, later].filter(Boolean).join(' · ')}
-          </span>
-        )}
+        {goods.sku && <span className="text-muted-foreground text-xs">{` · ${goods.sku}`}</span>}
+        <span className="flex flex-wrap gap-1">
+          <State>{source}</State>
+          {later && <State needs="soon">{later}</State>}
+        </span>
       </TableCell>
       <TableCell numeric>
         <NumberField

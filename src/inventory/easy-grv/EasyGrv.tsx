@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { type BranchChoice, branchOptions } from '@/core/companyBranches'
 import { newId, timeDocumentNumber } from '@/shared/ids'
 import { sastDateString } from '@/shared/tradingDay'
 import { Alert } from '@/ui/Alert'
@@ -27,7 +28,7 @@ import { TypeGoods } from './TypeGoods'
 export interface EasyGrvProps {
   desk: DeliveryDesk
   /** Where more than one branch may receive. */
-  branches?: readonly { id: string; name: string }[]
+  branches?: readonly BranchChoice[]
   onBranch?: (branchId: string) => void
   guard: CloseGuard
   onCancel: () => void
@@ -38,7 +39,7 @@ export interface EasyGrvProps {
 const NO_ORDER = ''
 
 interface ReceivingBranchProps {
-  branches: readonly { id: string; name: string }[]
+  branches: readonly BranchChoice[]
   value: string
   onValueChange?: (branchId: string) => void
   hint?: string
@@ -48,12 +49,7 @@ export function ReceivingBranch({ branches, hint, ...props }: ReceivingBranchPro
   return (
     <Field label="Branch" hint={hint}>
       {(aria) => (
-        <Select
-          {...aria}
-          {...props}
-          placeholder="Select branch"
-          options={branches.map(({ id, name }) => ({ value: id, label: name }))}
-        />
+        <Select {...aria} {...props} placeholder="Select branch" options={branchOptions(branches)} />
       )}
     </Field>
   )

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import type { BranchChoice } from '@/core/companyBranches'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { type CloseGuard, mayClose } from '@/ui/record/useLeaveGuard'
 import { EasyGrv, ReceivingBranch } from './EasyGrv'
@@ -6,7 +7,7 @@ import { EasyGrv, ReceivingBranch } from './EasyGrv'
 interface EasyGrvDialogProps {
   open: boolean
   onClose: () => void
-  branches: readonly { id: string; name: string }[]
+  branches: readonly BranchChoice[]
   defaultBranchId: string | undefined
   onCreated: (grvId: string) => void
 }

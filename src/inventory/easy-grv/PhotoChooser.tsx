@@ -7,6 +7,10 @@ import { photoFault } from './photo'
 interface PhotoChooserProps {
   isReading: boolean
   onPhoto: (photo: File) => void
+  /** Stands there meanwhile. */
+  reading?: ReactNode
+  /** On the buttons: for the camera, and for a file. */
+  words?: readonly [photo: string, file: string]
   /** Stands in the box until there is a photo. */
   children: ReactNode
 }
@@ -14,7 +18,13 @@ interface PhotoChooserProps {
 const firstImage = (items: Iterable<File>) => [...items].find(({ type }) => type.startsWith('image/'))
 
 /** Takes a photo from the camera, a file, a drop or the clipboard. */
-export function PhotoChooser({ isReading, onPhoto, children }: PhotoChooserProps) {
+export function PhotoChooser({
+  isReading,
+  onPhoto,
+  reading = 'Reading the delivery note…',
+  words = ['Take photo', 'Upload file'],
+  children,
+}: PhotoChooserProps) {
   const file = useRef<HTMLInputElement>(null)
   const camera = useRef<HTMLInputElement>(null)
   /** Whoever checks what was read has the paper beside it. */
@@ -69,7 +79,7 @@ export function PhotoChooser({ isReading, onPhoto, children }: PhotoChooserProps
         className="focus-ring grid min-h-32 place-content-center justify-items-center gap-1 rounded-lg border border-mark border-dashed p-4 text-center hover:bg-muted disabled:opacity-60"
       >
         {isReading ? (
-          'Reading the delivery note…'
+          reading
         ) : taken ? (
           <img src={taken} alt="Captured delivery note" className="max-h-80" />
         ) : (
@@ -78,10 +88,10 @@ export function PhotoChooser({ isReading, onPhoto, children }: PhotoChooserProps
       </button>
       <div className="flex flex-wrap gap-2">
         <Button variant="outline" disabled={isReading} onClick={() => camera.current?.click()}>
-          <Camera /> Take photo
+          <Camera /> {words[0]}
         </Button>
         <Button variant="outline" disabled={isReading} onClick={() => file.current?.click()}>
-          <ImageUp /> Upload file
+          <ImageUp /> {words[1]}
         </Button>
       </div>
     </div>

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Camera, Plus, Zap } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { tabPath } from '@/backoffice/tabs/officePage'
-import { activeBranchesOf } from '@/core/companyBranches'
+import { activeBranchesOf, type BranchChoice } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { deleteRow } from '@/core/writes'
@@ -79,7 +79,7 @@ const COLUMNS: DataColumn<Row>[] = [
   },
 ]
 
-const NO_BRANCHES: { id: string; name: string }[] = []
+const NO_BRANCHES: BranchChoice[] = []
 
 export default function GoodsReceivedPage() {
   const { tenantId, branchId } = usePortalContext().context
@@ -104,7 +104,7 @@ export default function GoodsReceivedPage() {
 interface VouchersProps {
   tenantId: string
   branchId: string | undefined
-  branches: readonly { id: string; name: string }[]
+  branches: readonly BranchChoice[]
 }
 
 function Vouchers({ tenantId, branchId, branches }: VouchersProps) {

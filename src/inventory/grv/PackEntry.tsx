@@ -47,7 +47,8 @@ export function PackEntry({ product, onProduct, onLine }: PackEntryProps) {
   const [packs, setPacks] = useState<number | null>(1)
   const [packCost, setPackCost] = useState<number | null>(null)
 
-  const [isAdding, setAdding] = useState(false)
+  /** Of a product that is made on the spot. Null while nobody makes one. */
+  const [newName, setNewName] = useState<string | null>(null)
   const factor = units.find(({ id }) => id === unitId)?.quantity_per_unit || 1
   const quantity = rounded((packs ?? 0) * factor)
   const unitCost = packCost ? rounded(packCost / factor) : (product?.cost_excl ?? 0)
@@ -83,6 +84,9 @@ export function PackEntry({ product, onProduct, onLine }: PackEntryProps) {
           <ProductSelect
             {...aria}
             placeholder="Search or select product..."
+            costed
+            nothingFound="No products found"
+            onQuickAdd={setNewName}
             value={product?.id}
             onValueChange={(id) => id || choose(null)}
             onProduct={choose}
@@ -115,11 +119,11 @@ export function PackEntry({ product, onProduct, onLine }: PackEntryProps) {
       <Button variant="outline" data-unchosen={isWaiting || undefined} disabled={!isWaiting} onClick={add}>
         Add
       </Button>
-      <Button variant="ghost" onClick={() => setAdding(true)}>
+      <Button variant="ghost" onClick={() => setNewName('')}>
         Quick add product
       </Button>
-      <FormDialog open={isAdding} onClose={() => setAdding(false)}>
-        <QuickProduct onCreated={choose} />
+      <FormDialog open={newName !== null} onClose={() => setNewName(null)}>
+        <QuickProduct name={newName ?? ''} onCreated={choose} />
       </FormDialog>
       {product && (
         <p className="flex w-full flex-wrap gap-x-4 text-muted-foreground text-xs">

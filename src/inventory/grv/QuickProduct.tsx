@@ -15,12 +15,18 @@ const schema = z.object({
   cost_excl: z.nullable(z.number()),
 })
 
+interface QuickProductProps {
+  /** What was searched for. */
+  name: string
+  onCreated: (product: ProductChoice) => void
+}
+
 /** Goods that nobody knew are carried in with the rest. They cost what they cost until somebody prices them. */
-export function QuickProduct({ onCreated }: { onCreated: (product: ProductChoice) => void }) {
+export function QuickProduct({ name, onCreated }: QuickProductProps) {
   const { tenantId } = usePortalContext().context
   const form = useRecordForm({
     schema,
-    record: {},
+    record: { name },
     async save({ id, values, ...change }) {
       const { name, sku, cost_excl } = values
       const columns = {

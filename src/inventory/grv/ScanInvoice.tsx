@@ -1,8 +1,10 @@
 import { X } from 'lucide-react'
 import { useState } from 'react'
+import { type BranchChoice, branchOptions } from '@/core/companyBranches'
 import { callServerFunction, type FunctionReply } from '@/core/serverFunctions'
 import { toBase64 } from '@/shared/base64'
 import { newId, timeDocumentNumber } from '@/shared/ids'
+import { multiplyMoney } from '@/shared/money'
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import {
@@ -26,7 +28,7 @@ import { PhotoChooser } from '../easy-grv/PhotoChooser'
 
 interface ScanInvoiceProps {
   tenantId: string
-  branches: readonly { id: string; name: string }[]
+  branches: readonly BranchChoice[]
   onClose: () => void
   onCreated: (grvId: string) => void
 }
@@ -37,6 +39,7 @@ interface Item {
   key: string
   name: string
   quantity: number
+  unit: string
   unitCost: number
   uncertain: boolean
 }
@@ -64,10 +67,11 @@ export function ScanInvoice({ tenantId, branches, onClose, onCreated }: ScanInvo
       onSaved(read) {
         setNote(read)
         setItems(
-          read.line_items.map(({ product_name, description, quantity, unit_cost, uncertain }) => ({
+          read.line_items.map(({ product_name, description, quantity, unit, unit_cost, uncertain }) => ({
             key: newId(),
             name: product_name || description || '',
             quantity: quantity || 0,
+            unit: unit || 'each',
             unitCost: unit_cost || 0,
             uncertain: Boolean(uncertain),
           })),
@@ -111,13 +115,25 @@ export function ScanInvoice({ tenantId, branches, onClose, onCreated }: ScanInvo
         <DialogHeader>
           <DialogTitle>Scan Delivery Note / Invoice</DialogTitle>
           <DialogDescription>
-            Upload, take a photo, or paste an image of a delivery note or supplier invoice. The lines are read
-            from it, and you match them with your products on the voucher.
+            Upload, take a photo, or paste an image of a delivery note or supplier invoice. AI will extract
+            the line items automatically.
           </DialogDescription>
         </DialogHeader>
         <DialogBody className="grid content-start gap-5">
           {!note && (
-            <PhotoChooser isReading={reading.isPending} onPhoto={reading.mutate}>
+            <PhotoChooser
+              isReading={reading.isPending}
+              onPhoto={reading.mutate}
+              words={['Take Photo', 'Upload File']}
+              reading={
+                <>
+                  <span className="font-medium">Scanning document...</span>
+                  <span className="text-muted-foreground text-xs">
+                    AI is extracting line items from your image
+                  </span>
+                </>
+              }
+            >
               <span className="font-medium">Drop an image here, click to upload, or paste (Ctrl+V)</span>
               <span className="text-muted-foreground text-xs">Supports JPG, PNG — max 10MB</span>
             </PhotoChooser>
@@ -129,7 +145,6 @@ export function ScanInvoice({ tenantId, branches, onClose, onCreated }: ScanInvo
                   { label: 'Supplier', value: note.supplier_name },
                   { label: 'Invoice #', value: note.document_number },
                   { label: 'Date', value: note.document_date },
-                  { label: 'Total', value: note.grand_total && money(note.grand_total) },
                 ].filter(({ value }) => value)}
               />
               {branches.length > 1 && (
@@ -138,7 +153,7 @@ export function ScanInvoice({ tenantId, branches, onClose, onCreated }: ScanInvo
                     <Select
                       {...aria}
                       placeholder="Select branch"
-                      options={branches.map(({ id, name }) => ({ value: id, label: name }))}
+                      options={branchOptions(branches)}
                       value={branchId}
                       onValueChange={setBranchId}
                     />
@@ -150,7 +165,9 @@ export function ScanInvoice({ tenantId, branches, onClose, onCreated }: ScanInvo
                   <TableRow>
                     <TableHead>{`Extracted Line Items (${items.length})`}</TableHead>
                     <TableHead numeric>Qty</TableHead>
+                    <TableHead>Unit</TableHead>
                     <TableHead numeric>Unit Cost</TableHead>
+                    <TableHead numeric>Line Total</TableHead>
                     <TableHead className="w-10" />
                   </TableRow>
                 </TableHeader>
@@ -175,6 +192,7 @@ export function ScanInvoice({ tenantId, branches, onClose, onCreated }: ScanInvo
                           onValueChange={(quantity) => change(item, { quantity: quantity ?? 0 })}
                         />
                       </TableCell>
+                      <TableCell>{item.unit}</TableCell>
                       <TableCell numeric>
                         <NumberField
                           aria-label={`Unit cost of ${item.name}`}
@@ -184,6 +202,7 @@ export function ScanInvoice({ tenantId, branches, onClose, onCreated }: ScanInvo
                           onValueChange={(unitCost) => change(item, { unitCost: unitCost ?? 0 })}
                         />
                       </TableCell>
+                      <TableCell numeric>{money(multiplyMoney(item.unitCost, item.quantity))}</TableCell>
                       <TableCell>
                         <Button
                           size="icon"
@@ -198,6 +217,11 @@ export function ScanInvoice({ tenantId, branches, onClose, onCreated }: ScanInvo
                   ))}
                 </TableBody>
               </Table>
+              <p className="flex flex-wrap justify-end gap-x-6 tabular-nums">
+                {note.subtotal && <span>{`Subtotal: ${money(note.subtotal)}`}</span>}
+                {note.vat_total && <span>{`VAT: ${money(note.vat_total)}`}</span>}
+                {note.grand_total && <b>{`Total: ${money(note.grand_total)}`}</b>}
+              </p>
             </>
           )}
         </DialogBody>

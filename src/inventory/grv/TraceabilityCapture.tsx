@@ -28,6 +28,10 @@ export function TraceabilityCapture({ lines, captures, onChange }: TraceabilityC
       note="Serial and batch details required before posting these lines."
       className="grid gap-4"
     >
+      <p className="text-muted-foreground text-xs">
+        Products with tracking mode <b>none</b> are unaffected — this panel only appears for lines whose
+        product is serial- or batch-tracked.
+      </p>
       {tracked.map((line) => {
         const captured = captures[line.id] ?? NOTHING_CAPTURED
         const change = (changes: Partial<Captured>) =>
@@ -41,6 +45,7 @@ export function TraceabilityCapture({ lines, captures, onChange }: TraceabilityC
             label={line.product_name ?? 'Serial-tracked product'}
             serials={captured.serials}
             wanted={serialsWanted(line)}
+            note={`Receiving is blocked until exactly ${serialsWanted(line)} unique serial numbers are entered.`}
             onChange={(serials) => change({ serials })}
           />
         )

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { ProductChoice } from '@/catalogue/productChoices'
+import { type BranchChoice, branchOptions } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { deleteRow } from '@/core/writes'
@@ -46,7 +47,7 @@ import {
 
 interface VoucherFormProps {
   voucher: Voucher | null
-  branches: readonly { id: string; name: string }[]
+  branches: readonly BranchChoice[]
 }
 
 /** What was scanned for a delivery outlives a change of its voucher: nobody scans 200 serial numbers twice. */
@@ -182,7 +183,7 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
                   {...field}
                   disabled={voucher !== null}
                   placeholder="Select branch"
-                  options={branches.map(({ id, name }) => ({ value: id, label: name }))}
+                  options={branchOptions(branches)}
                 />
               )}
             </FormField>

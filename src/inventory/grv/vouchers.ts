@@ -54,8 +54,8 @@ export const receivableOf = ({ lines }: Voucher): ReceivableLine[] =>
   )
 
 export const TAX_CODES = [
-  { value: 'Standard', label: 'Standard' },
-  { value: 'Zero', label: 'Zero-Rated' },
+  { value: 'Standard', label: 'Standard (15%)' },
+  { value: 'Zero', label: 'Zero-Rated (0%)' },
   { value: 'Exempt', label: 'Exempt' },
 ]
 

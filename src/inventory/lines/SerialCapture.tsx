@@ -10,11 +10,13 @@ interface SerialCaptureProps {
   label: string
   serials: readonly string[]
   wanted: number
+  /** Said until all are there. */
+  note?: string
   onChange: (serials: string[]) => void
 }
 
 /** A scanner types one serial after the other, each with Enter. */
-export function SerialCapture({ label, serials, wanted, onChange }: SerialCaptureProps) {
+export function SerialCapture({ label, serials, wanted, note, onChange }: SerialCaptureProps) {
   const [text, setText] = useState('')
   const isDone = serials.length >= wanted
 
@@ -51,8 +53,9 @@ export function SerialCapture({ label, serials, wanted, onChange }: SerialCaptur
       </Field>
       <p role="status">
         <State needs={serials.length === wanted ? undefined : 'soon'}>
-          {`${serials.length} of ${wanted} captured`}
+          {`${serials.length} of ${wanted} serials captured`}
         </State>
+        {note && !isDone && <span className="ml-2 text-muted-foreground text-xs">{note}</span>}
       </p>
       {serials.length > 0 && (
         <ul className="flex flex-wrap gap-2">

@@ -36,7 +36,7 @@ async function searchStockedProducts(
 }
 
 interface StockedProductSelectProps
-  extends Omit<LookupFieldProps<LookupOption>, 'shown' | 'onChoose' | 'queryKey' | 'search'> {
+  extends Omit<LookupFieldProps<LookupOption>, 'shown' | 'onChoose' | 'queryKey' | 'search' | 'first'> {
   stock: Stock
   chosen: StockedProduct | null
   onProduct: (product: StockedProduct | null) => void

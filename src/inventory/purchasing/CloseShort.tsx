@@ -41,7 +41,7 @@ function ReasonForm({ line }: { line: OutstandingLine }) {
         {line.po_number} — {line.description}: stop expecting <strong>{figure(line.outstanding)}</strong> of{' '}
         {figure(line.quantity)}.
       </p>
-      <FormField control={form.control} name="reason" label="Reason" required>
+      <FormField control={form.control} name="reason" label="Reason (required)">
         {(field) => <Input {...field} placeholder="e.g. Supplier cannot supply balance" />}
       </FormField>
       <p className="text-muted-foreground text-xs">This decision is recorded in the audit log.</p>

@@ -15,6 +15,7 @@ export default function SupplierReturnsPage() {
       <EmptyState
         icon={PackageMinus}
         title="Capture returns as a goods received voucher"
+        description="Today, capture returns as a negative-line GRV and match against a supplier credit note under Finance → Creditors."
         steps={[
           'Make a voucher for the supplier and enter what goes back with a quantity below zero, such as -2.',
           'Receive it: the goods leave your stock, with their serial numbers and batches.',

@@ -48,8 +48,11 @@ export function SupplierPicker({ source, value, onValueChange, ...props }: Suppl
         })}
         value={value}
         onValueChange={onValueChange}
+        searchLabel="Search by name, email, account #..."
+        nothingFound="No suppliers found"
         onCreate={setNewName}
-        createsFirst={isSuccess}
+        newLabel={isSuccess ? 'Create new supplier' : undefined}
+        createsUnnamed
       />
       {chosen && (
         <Button

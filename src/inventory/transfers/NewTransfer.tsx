@@ -1,12 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
-import { workingBranchesOf } from '@/core/companyBranches'
+import { branchOptions, workingBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { FormField } from '@/ui/Form'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { Textarea } from '@/ui/Textarea'
-import { branchOptions, createTransfer, transferSchema } from './transfers'
+import { createTransfer, transferSchema } from './transfers'
 
 /** Where from and where to. The goods are put on it once it is there. */
 export function NewTransfer() {

@@ -7,9 +7,6 @@ import { z } from '@/shared/zod'
 import type { RowOf } from '@/ui/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 
-export const branchOptions = (branches: readonly { id: string; name: string; code: string | null }[] = []) =>
-  branches.map(({ id, name, code }) => ({ value: id, label: code ? `${name} (${code})` : name }))
-
 const COLUMNS = `
   id, tenant_id, transfer_number, status, notes, created_at, updated_at, dispatched_at, received_at,
   from_branch_id, to_branch_id,

@@ -124,12 +124,12 @@ test('says why a line costs nothing', () => {
   const problem = (unit: string, fields: Partial<Ingredient>) =>
     unitProblem({ name: 'Lettuce', ...ingredient(fields) }, unit)
   expect(problem('g', { sold_unit: 'kg' })).toBeNull()
-  expect(problem('kg', {})).toContain('How many g one "Lettuce" holds isn\'t set')
+  expect(problem('kg', {})).toContain('Yield not set for Lettuce.')
   expect(problem('ml', { base_unit: 'g', pack_qty_base: 500 })).toBe(
-    '"Lettuce" is measured in g, so a recipe can\'t use it by the ml.',
+    'Stock unit is "g", recipe uses "ml" — align the product\'s unit first (Products → Stock → base unit).',
   )
-  expect(problem('g', { sold_unit: 'litre' })).toContain('measured in litre')
-  expect(problem('slice', { base_unit: 'g', pack_qty_base: 500 })).toContain('by the slice')
+  expect(problem('g', { sold_unit: 'litre' })).toContain('Stock unit is "litre"')
+  expect(problem('slice', { base_unit: 'g', pack_qty_base: 500 })).toContain('recipe uses "slice"')
 })
 
 test('counts a sub-recipe in the unit of what it makes, on paper and on the shelf', async () => {
@@ -166,17 +166,22 @@ test('refuses a recipe within itself, however long the way, and ends where there
 })
 
 test.each([
-  ['none', 89, 31.5, { margin: 57.5, grossProfit: 64.6, suggestedPrice: 90 }],
-  ['none', 100, 29.76, { margin: 70.24, grossProfit: 70.2, suggestedPrice: null }],
-  // The cost holds no VAT, so none of the price may count: R90 would leave less than two thirds.
-  ['standard', 102.35, 31.5, { margin: 57.5, grossProfit: 64.6, suggestedPrice: 103.5 }],
-  ['standard', 0, 0, { margin: 0, grossProfit: 0, suggestedPrice: 0 }],
+  ['none', 89, 31.5, { margin: 57.5, grossProfit: 64.6, withoutVat: 64.6, suggestedPrice: 90 }],
+  // Both are true: the guest pays R100, and the shop keeps R86.96 of them.
+  ['standard', 100, 29.76, { margin: 70.24, grossProfit: 70.2, withoutVat: 65.8, suggestedPrice: null }],
+  ['standard', 89, 31.5, { margin: 57.5, grossProfit: 64.6, withoutVat: 59.3, suggestedPrice: 90 }],
+  ['standard', 0, 0, { margin: 0, grossProfit: 0, withoutVat: 0, suggestedPrice: 0 }],
 ])('measures a dish with VAT "%s" at R%d against its target', (vat_type, retail_incl, cost, expected) => {
-  const { margin, grossProfit, suggestedPrice } = recipeFigures({ retail_incl, vat_type }, cost, 65)
+  const { margin, grossProfit, withoutVat, suggestedPrice } = recipeFigures(
+    { retail_incl, vat_type },
+    cost,
+    65,
+  )
   const rounded = (figure: number, digits: number) => Number(figure.toFixed(digits))
   expect({
     margin: rounded(margin, 2),
     grossProfit: rounded(grossProfit, 1),
+    withoutVat: rounded(withoutVat, 1),
     suggestedPrice: suggestedPrice && rounded(suggestedPrice, 2),
   }).toEqual(expected)
 })

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import type { Control } from 'react-hook-form'
 import { categoryChoices, departmentChoices } from '@/catalogue/products/productLookups'
-import { money } from '@/shared/officeText'
+import { count, money } from '@/shared/officeText'
 import { z } from '@/shared/zod'
 import { Choices } from '@/ui/Choices'
 import { cn } from '@/ui/cn'
@@ -186,6 +186,7 @@ function ComponentPicker({ tenantId, product, book, chosen, onChoose }: PickerPr
           className={cn('md:h-96 md:max-h-none', chosen ? 'h-24' : 'h-56')}
         />
       </div>
+      <p className="text-muted-foreground text-xs">{`${count(options.length)} item(s)`}</p>
     </div>
   )
 }

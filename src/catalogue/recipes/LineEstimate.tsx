@@ -20,17 +20,19 @@ export function LineEstimate({ line, book, problem }: LineEstimateProps) {
       </Alert>
     )
   }
-  const { text, from } = unitCostText(line, book)
+  const { text, pack } = unitCostText(line, book)
   return (
     <section aria-label="Estimated line cost" className="grid gap-1 rounded-md bg-muted px-3 py-2.5">
       <p className="flex items-baseline justify-between gap-4">
-        <span className="text-muted-foreground">Estimated line cost</span>
+        <span className="text-muted-foreground">
+          Estimated line cost
+          {pack && <span className="block text-xs">{`${pack} · ${text}`}</span>}
+        </span>
         <span className="font-semibold text-xl tabular-nums">{money(lineCost(line, book.recipes))}</span>
       </p>
       <p className="text-muted-foreground text-xs tabular-nums">
         {usedText(line)} × {text}
         {Number(waste) > 0 && ` × (1 + ${waste}% waste)`}
-        {from && ` · ${from}`}
       </p>
       <p className="tabular-nums">Each one sold takes {takenText(line, book)} from stock.</p>
       {isSubRecipe && !book.recipes.has(component.id) && (

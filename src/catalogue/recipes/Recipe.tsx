@@ -112,17 +112,24 @@ interface FiguresProps extends Pick<RecipeProps, 'target' | 'onTarget'> {
 }
 
 function Figures({ figures, target, onTarget }: FiguresProps) {
-  const { sellPrice, sellExcl, cost, margin, grossProfit, variance, suggestedPrice } = figures
+  const { sellPrice, cost, margin, grossProfit, withoutVat, variance, suggestedPrice } = figures
   const share = percent(grossProfit)
   return (
     <div className="grid gap-3">
       <FactRow
         facts={[
           { label: 'Sell', value: money(sellPrice) },
-          { label: 'Sell Excl VAT', value: money(sellExcl) },
           { label: 'Cost', value: money(cost) },
           { label: 'Margin', value: money(margin) },
-          { label: 'GP', value: variance < 0 ? <State needs="soon">{share}</State> : share },
+          {
+            label: 'GP',
+            value: (
+              <>
+                {variance < 0 ? <State needs="soon">{share}</State> : share}
+                <span className="ml-2 text-muted-foreground text-xs">{`${percent(withoutVat)} without VAT`}</span>
+              </>
+            ),
+          },
           {
             label: 'Var',
             value: variance < 0 ? <State needs="soon">{difference(variance)}</State> : difference(variance),
@@ -149,7 +156,6 @@ function Figures({ figures, target, onTarget }: FiguresProps) {
           <p>
             <span className="text-muted-foreground">Suggested: </span>
             <span className="font-semibold tabular-nums">{money(suggestedPrice)}</span>
-            <span className="text-muted-foreground"> with VAT</span>
           </p>
         )}
       </div>

@@ -1,5 +1,5 @@
 import { groupBy } from '@/shared/groupBy'
-import { marginsOf, type PricedProduct, resolveRetailPrice, vatRateOf } from '@/shared/prices'
+import { marginsOf, type PricedProduct, resolveRetailPrice } from '@/shared/prices'
 import { inStockUnits, type StockedProduct } from './recipeUnits'
 
 /*
@@ -96,28 +96,29 @@ export interface RecipeFigures {
   cost: number
   /** With VAT, as the till asks it. */
   sellPrice: number
-  /** The price that is compared with the cost, for neither holds VAT. */
-  sellExcl: number
+  /** What the guest pays beyond the cost. */
   margin: number
-  /** In per cent of the price without VAT, as on the product's own card. */
+  /** In per cent of what the guest pays. */
   grossProfit: number
+  /** The same of the price without VAT, as on the product's own card. */
+  withoutVat: number
   /** In points above the target. */
   variance: number
-  /** With VAT: the price at which the target would be met; null where it is, or can't be. */
+  /** At which the target would be met; null where it is, or can't be. */
   suggestedPrice: number | null
 }
 
 export function recipeFigures(product: PricedProduct, cost: number, target: number): RecipeFigures {
   const sellPrice = resolveRetailPrice(product)
-  const { sellExcl, grossProfit } = marginsOf(cost, sellPrice, product.vat_type)
+  const grossProfit = sellPrice > 0 ? (1 - cost / sellPrice) * 100 : 0
   const isBelow = grossProfit < target && target > 0 && target < 100
   return {
     cost,
     sellPrice,
-    sellExcl,
-    margin: sellExcl - cost,
+    margin: sellPrice - cost,
     grossProfit,
+    withoutVat: marginsOf(cost, sellPrice, product.vat_type).grossProfit,
     variance: grossProfit - target,
-    suggestedPrice: isBelow ? (cost / (1 - target / 100)) * (1 + vatRateOf(product.vat_type)) : null,
+    suggestedPrice: isBelow ? cost / (1 - target / 100) : null,
   }
 }

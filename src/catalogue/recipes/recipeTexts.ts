@@ -39,11 +39,18 @@ export function usedText({ component, quantity, unit, is_sub_recipe }: TextLine)
 }
 
 /** What the smallest unit of an ingredient costs, or one unit of what a sub-recipe makes, and where that comes from. */
-export function unitCostText(line: TextLine, { recipes }: RecipeBook): { text: string; from?: string } {
+export function unitCostText(
+  line: TextLine,
+  { recipes }: RecipeBook,
+): {
+  text: string
+  from?: string
+  pack?: string
+} {
   const { component } = line
   if (line.is_sub_recipe) {
     const cost = money(recipeCost(line.component_id, recipes))
-    return { text: `${cost}/${soldUnitOf(component)}`, from: 'What its own recipe costs' }
+    return { text: `${cost}/${soldUnitOf(component)}`, from: 'Sub-recipe batch cost' }
   }
   const contents = component && contentsOf(component, line.unit)
   if (!contents) return { text: '—' }
@@ -51,5 +58,6 @@ export function unitCostText(line: TextLine, { recipes }: RecipeBook): { text: s
   return {
     text: `${smallAmount(pack / contents.quantity)}/${contents.unit}`,
     from: `Pack ${money(pack)} / ${contents.quantity} ${contents.unit}`,
+    pack: `Pack: ${money(pack)} per ${contents.quantity} ${contents.unit}`,
   }
 }

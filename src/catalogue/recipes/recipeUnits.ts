@@ -114,8 +114,7 @@ export function unitProblem(product: StockedProduct & { name: string }, unit: Un
   const isYieldSet = unitFamilyOf(product.base_unit) !== 'count' && Number(product.pack_qty_base) > 1
   if (!family || family === 'count' || isMeasured || isYieldSet) {
     const known = normalizeUnit(isMeasured || !isYieldSet ? product.sold_unit : product.base_unit)
-    return `"${product.name}" is measured in ${known}, so a recipe can't use it by the ${used}.`
+    return `Stock unit is "${known}", recipe uses "${used}" — align the product's unit first (Products → Stock → base unit).`
   }
-  const small = family === 'mass' ? 'g' : 'ml'
-  return `How many ${small} one "${product.name}" holds isn't set. Until it is, this line costs nothing and takes nothing from stock.`
+  return `Yield not set for ${product.name}. Set base units per pack in Products → Stock, or in the Add-Component dialog. Until it is, this line costs nothing and takes nothing from stock.`
 }

@@ -5,11 +5,19 @@ import { Alert } from '@/ui/Alert'
 import { confirm } from '@/ui/confirm'
 import { notify } from '@/ui/toast'
 
+/** Runs a change, after a question where the user stands in one branch. `label` says what happens: "Delete combo". */
+export type Guard = (label: string, change: () => unknown) => Promise<void>
+
+/** A form whose Save asks first, as the banner promises. */
+export const guarded = <Form extends { submit: () => unknown }>(form: Form, guard: Guard, label: string) => ({
+  ...form,
+  submit: () => guard(label, form.submit),
+})
+
 interface HqEditGuard {
   /** Whether the user works for all branches. False until that is known. */
   canEdit: boolean
-  /** Runs a change, after a question where the user stands in one branch. `label` says what happens: "Delete combo". */
-  guard: (label: string, change: () => unknown) => Promise<void>
+  guard: Guard
   /** Stands above the page's content. */
   banner: ReactNode
 }
@@ -35,8 +43,8 @@ export function useHqEditGuard(subject: string): HqEditGuard {
         title: 'Save globally to all branches?',
         consequence: (
           <>
-            You are editing {subject.toLowerCase()} from a branch portal. <b>{label}</b> will be applied at HQ
-            level and synced to every branch. Continue?
+            You are editing {subject.toLowerCase()} from a branch portal as an admin. <b>{label}</b> will be
+            applied at HQ level and synced to every branch. Continue?
           </>
         ),
         action: 'Save globally',

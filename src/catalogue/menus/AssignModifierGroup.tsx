@@ -97,8 +97,7 @@ export function AssignModifierGroup({ tenantId, group }: AssignModifierGroupProp
       <FormSwitch
         control={control}
         name="replaces"
-        label="Replace existing assignments"
-        hint="Unlinks this modifier from any products not selected here."
+        label="Replace existing assignments (unlinks this modifier from any products not selected here)"
       />
     </RecordForm>
   )

@@ -1,5 +1,6 @@
 import { Plus, X } from 'lucide-react'
 import { useState } from 'react'
+import { type Guard, guarded } from '@/catalogue/governance/useHqEditGuard'
 import { useAuth } from '@/core/session/AuthProvider'
 import { WEEKDAY_OPTIONS } from '@/dayend/tradingSchedule'
 import { Button } from '@/ui/Button'
@@ -12,7 +13,7 @@ import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Textarea } from '@/ui/Textarea'
 import { createTemplate, newSlot, newTemplate, type Slot, templateSchema, withDay } from './availability'
 
-export function AvailabilityTemplateForm({ tenantId }: { tenantId: string }) {
+export function AvailabilityTemplateForm({ tenantId, guard }: { tenantId: string; guard: Guard }) {
   const { user } = useAuth()
   const [record] = useState(newTemplate)
   const form = useRecordForm({
@@ -25,7 +26,7 @@ export function AvailabilityTemplateForm({ tenantId }: { tenantId: string }) {
   const { control } = form
   return (
     <RecordForm
-      form={form}
+      form={guarded(form, guard, 'Create availability template')}
       title="New Availability Template"
       saveLabel="Create"
       savingLabel="Creating..."

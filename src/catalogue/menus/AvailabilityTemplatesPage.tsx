@@ -50,7 +50,7 @@ function TemplatesOf({ tenantId }: { tenantId: string }) {
       )}
       {templates && templates.length > 0 && <Templates templates={templates} />}
       <FormDialog open={isAdding} onClose={() => setAdding(false)}>
-        <AvailabilityTemplateForm tenantId={tenantId} />
+        <AvailabilityTemplateForm tenantId={tenantId} guard={guard} />
       </FormDialog>
     </>
   )

@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { type Guard, guarded } from '@/catalogue/governance/useHqEditGuard'
 import { ProductSelect } from '@/catalogue/ProductSelect'
 import { saveRow } from '@/core/writes'
 import { FormField, FormSwitch } from '@/ui/Form'
@@ -21,7 +22,15 @@ import { placeBehind } from './order'
 
 const REFRESHED = ['combos']
 
-export function ComboForm({ tenantId, combo }: { tenantId: string; combo: Combo | null }) {
+export function ComboForm({
+  tenantId,
+  combo,
+  guard,
+}: {
+  tenantId: string
+  combo: Combo | null
+  guard: Guard
+}) {
   const form = useRecordForm({
     schema: comboSchema,
     record: combo ?? NEW_COMBO,
@@ -32,7 +41,7 @@ export function ComboForm({ tenantId, combo }: { tenantId: string; combo: Combo 
   const { control } = form
   return (
     <RecordForm
-      form={form}
+      form={guarded(form, guard, 'Save combo')}
       title={combo ? 'Edit Combo' : 'New Combo'}
       incomplete={!form.watch('name').trim() || form.watch('price') === null}
     >
@@ -50,7 +59,7 @@ export function ComboForm({ tenantId, combo }: { tenantId: string; combo: Combo 
   )
 }
 
-export function ComboGroupForm({ combo }: { combo: Combo }) {
+export function ComboGroupForm({ combo, guard }: { combo: Combo; guard: Guard }) {
   const form = useRecordForm({
     schema: comboGroupSchema,
     record: NEW_COMBO_GROUP,
@@ -61,7 +70,7 @@ export function ComboGroupForm({ combo }: { combo: Combo }) {
   const { control } = form
   return (
     <RecordForm
-      form={form}
+      form={guarded(form, guard, 'Add choice group')}
       title="Add Choice Group"
       subtitle={combo.name}
       saveLabel="Add Group"
@@ -82,7 +91,7 @@ export function ComboGroupForm({ combo }: { combo: Combo }) {
   )
 }
 
-export function ComboItemForm({ group }: { group: ComboGroup }) {
+export function ComboItemForm({ group, guard }: { group: ComboGroup; guard: Guard }) {
   const form = useRecordForm({
     schema: useMemo(() => comboItemSchema(group), [group]),
     record: NEW_COMBO_ITEM,
@@ -93,7 +102,7 @@ export function ComboItemForm({ group }: { group: ComboGroup }) {
   const { control } = form
   return (
     <RecordForm
-      form={form}
+      form={guarded(form, guard, 'Add product to group')}
       title="Add Product to Group"
       subtitle={group.name}
       saveLabel="Add"

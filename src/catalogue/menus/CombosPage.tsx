@@ -61,7 +61,8 @@ function CombosOf({ tenantId }: { tenantId: string }) {
     if (isAgreed) groupDeletion.mutate(id)
   }
 
-  const openNew = () => guard('New combo', () => openForm(<ComboForm tenantId={tenantId} combo={null} />))
+  const openNew = () =>
+    guard('New combo', () => openForm(<ComboForm tenantId={tenantId} combo={null} guard={guard} />))
   return (
     <>
       <PageHeader
@@ -89,12 +90,16 @@ function CombosOf({ tenantId }: { tenantId: string }) {
           combo={combo}
           missingStores={missingStores?.get(combo.id)}
           disabled={!canEdit || isDeleting}
-          onEdit={() => guard('Edit combo', () => openForm(<ComboForm tenantId={tenantId} combo={combo} />))}
+          onEdit={() =>
+            guard('Edit combo', () => openForm(<ComboForm tenantId={tenantId} combo={combo} guard={guard} />))
+          }
           onDelete={() => guard('Delete combo', () => remove(combo))}
-          onAddGroup={() => guard('Add choice group', () => openForm(<ComboGroupForm combo={combo} />))}
+          onAddGroup={() =>
+            guard('Add choice group', () => openForm(<ComboGroupForm combo={combo} guard={guard} />))
+          }
           onDeleteGroup={(group) => guard('Delete choice group', () => removeGroup(group))}
           onAddItem={(group) =>
-            guard('Add product to group', () => openForm(<ComboItemForm group={group} />))
+            guard('Add product to group', () => openForm(<ComboItemForm group={group} guard={guard} />))
           }
           onDeleteItem={({ id }) => guard('Remove combo item', () => itemDeletion.mutate(id))}
         />

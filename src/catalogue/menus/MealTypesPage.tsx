@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { ONLY_ON_RECORD } from '@/catalogue/governance/onlyOnRecord'
-import { useHqEditGuard } from '@/catalogue/governance/useHqEditGuard'
+import { type Guard, guarded, useHqEditGuard } from '@/catalogue/governance/useHqEditGuard'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { deleteRow, saveRow } from '@/core/writes'
 import { Button } from '@/ui/Button'
@@ -89,13 +89,13 @@ function MealTypesOf({ tenantId }: { tenantId: string }) {
         }}
       />
       <FormDialog open={isAdding} onClose={() => setAdding(false)}>
-        <MealTypeForm tenantId={tenantId} />
+        <MealTypeForm tenantId={tenantId} guard={guard} />
       </FormDialog>
     </>
   )
 }
 
-function MealTypeForm({ tenantId }: { tenantId: string }) {
+function MealTypeForm({ tenantId, guard }: { tenantId: string; guard: Guard }) {
   const form = useRecordForm({
     schema: mealTypeSchema,
     record: NEW_MEAL_TYPE,
@@ -106,7 +106,7 @@ function MealTypeForm({ tenantId }: { tenantId: string }) {
   const { control } = form
   return (
     <RecordForm
-      form={form}
+      form={guarded(form, guard, 'Create meal type')}
       title="Add Meal Type"
       saveLabel="Create"
       savingLabel="Creating..."

@@ -1,3 +1,4 @@
+import { type Guard, guarded } from '@/catalogue/governance/useHqEditGuard'
 import { saveRow } from '@/core/writes'
 import { FormField, FormSwitch } from '@/ui/Form'
 import { Input } from '@/ui/Input'
@@ -10,9 +11,10 @@ interface ModifierGroupFormProps {
   tenantId: string
   /** Behind all others. */
   place: number
+  guard: Guard
 }
 
-export function ModifierGroupForm({ tenantId, place }: ModifierGroupFormProps) {
+export function ModifierGroupForm({ tenantId, place, guard }: ModifierGroupFormProps) {
   const form = useRecordForm({
     schema: groupSchema,
     record: NEW_GROUP,
@@ -24,7 +26,7 @@ export function ModifierGroupForm({ tenantId, place }: ModifierGroupFormProps) {
   const asksInVain = form.watch('is_required') && !form.watch('min_select')
   return (
     <RecordForm
-      form={form}
+      form={guarded(form, guard, 'Create modifier group')}
       title="New Modifier Group"
       saveLabel="Create"
       savingLabel="Creating..."

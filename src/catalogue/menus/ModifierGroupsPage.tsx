@@ -91,7 +91,7 @@ function ModifierGroupsOf({ tenantId }: { tenantId: string }) {
       )}
       <FormDialog open={opened !== null} onClose={() => setOpened(null)}>
         {opened === 'new' ? (
-          <ModifierGroupForm tenantId={tenantId} place={placeBehind(groups ?? [])} />
+          <ModifierGroupForm tenantId={tenantId} place={placeBehind(groups ?? [])} guard={guard} />
         ) : (
           opened && <AssignModifierGroup tenantId={tenantId} group={opened} />
         )}

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { type Guard, guarded } from '@/catalogue/governance/useHqEditGuard'
 import { ProductSelect } from '@/catalogue/ProductSelect'
 import { saveRow } from '@/core/writes'
 import { cn } from '@/ui/cn'
@@ -15,9 +16,10 @@ interface ModifierItemFormProps {
   item: ModifierItem | null
   /** Of a new one, behind all others. */
   place: number
+  guard: Guard
 }
 
-export function ModifierItemForm({ groupId, item, place }: ModifierItemFormProps) {
+export function ModifierItemForm({ groupId, item, place, guard }: ModifierItemFormProps) {
   const form = useRecordForm({
     schema: itemSchema,
     record: item ?? NEW_ITEM,
@@ -29,7 +31,7 @@ export function ModifierItemForm({ groupId, item, place }: ModifierItemFormProps
   const [stockUnit, setStockUnit] = useState(item?.stock_item?.sold_unit)
   return (
     <RecordForm
-      form={form}
+      form={guarded(form, guard, item ? 'Update modifier item' : 'Add modifier item')}
       title={item ? 'Edit Modifier Item' : 'Add Modifier Item'}
       subtitle="Configure the item, optional quantity prompt, and stock linkage."
       saveLabel={item ? 'Save Changes' : 'Add'}
@@ -63,16 +65,17 @@ export function ModifierItemForm({ groupId, item, place }: ModifierItemFormProps
           </FormField>
         </div>
       )}
+      <h3 className="border-t pt-4 font-semibold">Stock link (optional)</h3>
       <FormField
         control={control}
         name="stock_item_id"
-        label="Stock product (optional)"
+        label="Stock product"
         hint="Link to a stock product so each sale deducts inventory automatically."
       >
         {(field) => (
           <ProductSelect
             {...field}
-            placeholder="No stock link"
+            placeholder="— No stock link —"
             onProduct={({ sold_unit }) => setStockUnit(sold_unit)}
           />
         )}

@@ -106,6 +106,7 @@ export function ModifierItems({ group, canEdit, guard }: ModifierItemsProps) {
             groupId={group.id}
             item={opened === 'new' ? null : opened}
             place={placeBehind(items)}
+            guard={guard}
           />
         )}
       </FormDialog>

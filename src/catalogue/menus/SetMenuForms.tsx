@@ -1,3 +1,4 @@
+import { type Guard, guarded } from '@/catalogue/governance/useHqEditGuard'
 import { ProductSelect } from '@/catalogue/ProductSelect'
 import { saveRow } from '@/core/writes'
 import { FormField } from '@/ui/Form'
@@ -21,7 +22,7 @@ import {
 
 const COURSES = SET_MENU_COURSE_GROUPS.map((course) => ({ value: course, label: course }))
 
-export function SetMenuForm({ tenantId }: { tenantId: string }) {
+export function SetMenuForm({ tenantId, guard }: { tenantId: string; guard: Guard }) {
   const form = useRecordForm({
     schema: setMenuSchema,
     record: NEW_SET_MENU,
@@ -32,7 +33,7 @@ export function SetMenuForm({ tenantId }: { tenantId: string }) {
   const { control } = form
   return (
     <RecordForm
-      form={form}
+      form={guarded(form, guard, 'Create set menu')}
       title="New Set Menu"
       saveLabel="Create"
       savingLabel="Creating..."
@@ -53,12 +54,13 @@ export function SetMenuForm({ tenantId }: { tenantId: string }) {
 
 interface InMenuProps<Values> {
   menu: SetMenu
+  guard: Guard
   /** What was entered last: the next one is often for the same course. */
   last: Values
   onSaved: (values: Values) => void
 }
 
-export function SetMenuItemForm({ menu, last, onSaved }: InMenuProps<NewSetMenuItem>) {
+export function SetMenuItemForm({ menu, last, guard, onSaved }: InMenuProps<NewSetMenuItem>) {
   const form = useRecordForm({
     schema: setMenuItemSchema,
     record: last,
@@ -70,7 +72,7 @@ export function SetMenuItemForm({ menu, last, onSaved }: InMenuProps<NewSetMenuI
   const { control } = form
   return (
     <RecordForm
-      form={form}
+      form={guarded(form, guard, 'Add set menu item')}
       title="Add Item to Set Menu"
       subtitle={menu.name}
       saveLabel="Add"
@@ -89,7 +91,7 @@ export function SetMenuItemForm({ menu, last, onSaved }: InMenuProps<NewSetMenuI
   )
 }
 
-export function CourseLimitForm({ menu, last, onSaved }: InMenuProps<CourseLimit>) {
+export function CourseLimitForm({ menu, last, guard, onSaved }: InMenuProps<CourseLimit>) {
   const form = useRecordForm({
     schema: limitSchema,
     record: last,
@@ -100,7 +102,12 @@ export function CourseLimitForm({ menu, last, onSaved }: InMenuProps<CourseLimit
   })
   const { control } = form
   return (
-    <RecordForm form={form} title="Course Selection Limits" subtitle={menu.name} saveLabel="Save Limit">
+    <RecordForm
+      form={guarded(form, guard, 'Save course limit')}
+      title="Course Selection Limits"
+      subtitle={menu.name}
+      saveLabel="Save Limit"
+    >
       <FormField control={control} name="course_group" label="Course Group">
         {(field) => <Select {...field} options={COURSES} />}
       </FormField>

@@ -31,14 +31,15 @@ function SetMenusOf({ tenantId }: { tenantId: string }) {
   const [lastLimit, setLastLimit] = useState(NEW_LIMIT)
   const [form, openForm] = useState<ReactNode>(null)
 
-  const openNew = () => guard('New set menu', () => openForm(<SetMenuForm tenantId={tenantId} />))
+  const openNew = () =>
+    guard('New set menu', () => openForm(<SetMenuForm tenantId={tenantId} guard={guard} />))
   const addItem = (menu: SetMenu) =>
     guard('Add set menu item', () =>
-      openForm(<SetMenuItemForm menu={menu} last={lastItem} onSaved={setLastItem} />),
+      openForm(<SetMenuItemForm menu={menu} guard={guard} last={lastItem} onSaved={setLastItem} />),
     )
   const limit = (menu: SetMenu) =>
     guard('Edit course limits', () =>
-      openForm(<CourseLimitForm menu={menu} last={lastLimit} onSaved={setLastLimit} />),
+      openForm(<CourseLimitForm menu={menu} guard={guard} last={lastLimit} onSaved={setLastLimit} />),
     )
   return (
     <>

@@ -86,7 +86,7 @@ function PushPrice({ price, onPush }: { price: number; onPush: (price: number) =
   return (
     <RecordForm
       form={form}
-      title="Push price to all visible branches"
+      title="Push price to all visible branches (R):"
       subtitle="They sell the product at this price once you have saved."
       saveLabel="Push price"
     >

@@ -19,6 +19,8 @@ export default function ModifierDistribution() {
   return (
     <ForDistributors
       tenantId={tenantId}
+      refused="Permission required"
+      purpose="use this tool"
       whenOff="Modifier distribution is only active when your customer is in franchisor-controlled mode. Switch the toggle in Settings → Menu Control."
     >
       <Modifiers tenantId={tenantId} />
@@ -46,6 +48,7 @@ function Modifiers({ tenantId }: { tenantId: string }) {
 
   return (
     <>
+      <h2 className="font-semibold">Modifier Distribution</h2>
       <p className="text-muted-foreground max-sm:hidden">
         Control which modifier groups and items are available at each branch, and override price adjustments
         per branch.

@@ -21,7 +21,7 @@ export default function ProductDistribution() {
   return (
     <ForDistributors
       tenantId={tenantId}
-      whenOff="This console is only active when your customer is in franchisor-controlled mode. Switch the toggle in Settings → Menu Control to enable centralised distribution."
+      whenOff="Centralised control of products, prices and POS layouts across every branch. This console is only active when your customer is in franchisor-controlled mode. Switch the toggle in Settings → Menu Control to enable centralised distribution."
     >
       <Products tenantId={tenantId} />
     </ForDistributors>
@@ -57,6 +57,7 @@ function Products({ tenantId }: { tenantId: string }) {
 
   return (
     <>
+      <h2 className="font-semibold">Menu Distribution</h2>
       <p className="text-muted-foreground">
         Push availability, prices and POS layouts to {branches.data.length}{' '}
         {branches.data.length === 1 ? 'branch' : 'branches'}.

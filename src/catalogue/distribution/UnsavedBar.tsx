@@ -20,7 +20,7 @@ export function UnsavedBar({ changes, saved = 0, saveLabel, isSaving, onDiscard,
       <p className="mr-auto font-semibold tabular-nums">
         {isSaving && saved > 0
           ? `${count(saved)} of ${count(changes)} saved`
-          : `${count(changes)} unsaved change(s)`}
+          : `${count(changes)} unsaved ${changes === 1 ? 'change' : 'changes'}`}
       </p>
       <Button variant="ghost" disabled={isSaving} onClick={onDiscard}>
         Discard

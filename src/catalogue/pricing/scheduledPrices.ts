@@ -28,13 +28,15 @@ export const SCOPES = [
   { value: 'price_level', label: 'Specific price level' },
 ]
 
+const MISSING = 'Product, price and date required'
+
 export const scheduledPriceSchema = z
   .object({
-    product_id: z.string().check(z.minLength(1, 'Choose a product')),
+    product_id: z.string().check(z.minLength(1, MISSING)),
     scope: z.string(),
     price_level_id: z.string(),
-    new_price: z.number('Enter the new price').check(z.nonnegative('Enter 0 or more')),
-    effective_at: z.string().check(z.minLength(1, 'Say when it shall hold')),
+    new_price: z.number(MISSING).check(z.nonnegative('Enter 0 or more')),
+    effective_at: z.string().check(z.minLength(1, MISSING)),
   })
   .check(
     z.refine(({ scope, price_level_id }) => scope === 'base' || price_level_id !== '', {

@@ -11,6 +11,8 @@ import type { StockCardTabProps } from './stockCardTabs'
 interface OwnRowsProps<Row> extends StockCardTabProps {
   /** What the list holds: "Variants". */
   label: string
+  /** Stands over the list. */
+  heading?: string
   query: { queryKey: QueryKey; queryFn: () => Promise<Row[]> }
   columns: readonly DataColumn<Row>[]
   empty: string
@@ -24,13 +26,15 @@ interface OwnRowsProps<Row> extends StockCardTabProps {
 
 /** A tab of the stock card with rows that belong to the product, each in a dialog of its own. */
 export function OwnRows<Row extends TableRow>(props: OwnRowsProps<Row>) {
-  const { product, readOnly, label, query, columns, empty, addLabel, onDelete, fixed, children } = props
+  const { product, readOnly, label, heading, query, columns, empty, addLabel, onDelete, fixed, children } =
+    props
   const { mayManage } = useMayManage('manage_products', product.customer_id)
   const { data, error, refetch } = useQuery(query)
   const [opened, setOpened] = useState<Row | 'new' | null>(null)
   const mayChange = mayManage && !readOnly
   return (
     <>
+      {heading && <h3 className="mb-2 font-semibold">{heading}</h3>}
       <DataTable
         label={label}
         inAddress={false}

@@ -52,7 +52,7 @@ function OneField({ control, tenantId, field }: OneFieldProps) {
   if (name === 'category_id') return <CategoryField control={control} tenantId={tenantId} />
   if (kind === 'image') return <ProductImageField control={control} />
   if (kind === 'switch') {
-    return <FormSwitch {...props} name={name as 'is_active'} className={THIRD} />
+    return <FormSwitch {...props} name={name as 'is_active'} hint={field.hint} className={THIRD} />
   }
   return (
     <FormField
@@ -92,7 +92,7 @@ function ControlOf({ bound, tenantId, field: { name, kind, placeholder, choices 
       return name === 'supplier_id' ? (
         <SupplierSelect bound={bound} tenantId={tenantId} />
       ) : (
-        <StationSelect bound={bound} tenantId={tenantId} />
+        <StationSelect bound={bound} tenantId={tenantId} placeholder={placeholder} />
       )
     default:
       return (
@@ -114,7 +114,7 @@ function SupplierSelect({ bound, tenantId }: LookupProps) {
   return <OptionalSelect {...bound} rows={data} placeholder="Select supplier" nothing="No suppliers" />
 }
 
-function StationSelect({ bound, tenantId }: LookupProps) {
+function StationSelect({ bound, tenantId, placeholder = '' }: LookupProps & { placeholder?: string }) {
   const { data: usesKds } = useTenantUsesKds(tenantId)
   const { data } = useQuery({ ...stationChoices(tenantId), enabled: usesKds === true })
   return (
@@ -124,7 +124,7 @@ function StationSelect({ bound, tenantId }: LookupProps) {
         id,
         name: type ? `${name} (${type})` : name,
       }))}
-      placeholder="Select station"
+      placeholder={placeholder}
       nothing="No stations"
       none="None (shows on all stations)"
     />

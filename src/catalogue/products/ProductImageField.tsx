@@ -22,12 +22,18 @@ export function ProductImageField({ control }: { control: ProductControl }) {
             brand={brand}
             disabled={field.disabled}
           />
-          <Input
-            {...field}
-            inputMode="url"
-            autoComplete="off"
-            placeholder="Paste an image URL: https://..."
-          />
+          <div className="grid gap-1.5">
+            <span aria-hidden className="text-muted-foreground text-xs">
+              Or paste an image URL
+            </span>
+            <Input
+              {...field}
+              aria-label="Or paste an image URL"
+              inputMode="url"
+              autoComplete="off"
+              placeholder="https://..."
+            />
+          </div>
         </div>
       )}
     </FormField>

@@ -58,7 +58,8 @@ export function ProductList({ closed, onOpen, onAdd }: ProductListProps) {
     <>
       {!closed && <UnlistedProducts tenantId={tenantId} />}
       <DataTable
-        title="Products"
+        title="Products Management"
+        label="Products"
         rows={rows}
         error={error}
         onRetry={refetch}

@@ -76,7 +76,7 @@ function TakenSku({ owner: { id, name } }: { owner: SkuOwner }) {
   })
   return (
     <span className="text-destructive">
-      Already used by "{name}". Edit that product instead, or pick a different SKU.{' '}
+      {`SKU already used by "${name}". Pick a different SKU or edit that product.`}{' '}
       {branchId && (
         <Button
           variant="link"

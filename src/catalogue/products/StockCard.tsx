@@ -94,6 +94,7 @@ export function StockCard({ product, readOnly, firstTab }: StockCardProps) {
       <RecordForm
         form={{ ...form, submit }}
         title={`Stock Card – ${product.name}`}
+        subtitle="Complete product information"
         state={!product.is_active && <State>Inactive</State>}
         readOnly={readOnly}
         saveLabel="Save Stock Card"

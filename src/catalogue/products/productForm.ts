@@ -96,7 +96,11 @@ export interface ProductField {
   /** The card has the same field on a second tab. */
   cardAlso?: CardTab
   placeholder?: string
+  cardPlaceholder?: string
+  /** Stands under the field. */
+  hint?: string
   choices?: readonly SelectOption[]
+  cardChoices?: readonly SelectOption[]
   /** Only for companies with this option. */
   option?: CompanyOptionKey
   /** The same, where only the card leaves it out. */
@@ -107,6 +111,7 @@ const options = (choices: Record<string, string>): SelectOption[] =>
   Object.entries(choices).map(([value, label]) => ({ value, label }))
 
 export const VAT_TYPES = options({ standard: 'Standard (15%)', zero: 'Zero Rated', exempt: 'Exempt' })
+const CARD_VAT_TYPES = options({ standard: 'Yes Standard', zero: 'Zero Rated', exempt: 'Exempt' })
 export const SOLD_UNITS = options({
   each: 'Per Unit (Each)',
   kg: 'Per Kg',
@@ -179,6 +184,7 @@ export const PRODUCT_FIELDS: readonly ProductField[] = [
     add: 'kitchen',
     card: 'general',
     placeholder: 'Select station',
+    cardPlaceholder: 'Select KDS station',
     option: KITCHEN,
   },
   {
@@ -189,6 +195,7 @@ export const PRODUCT_FIELDS: readonly ProductField[] = [
     add: 'top',
     card: 'general',
     choices: VAT_TYPES,
+    cardChoices: CARD_VAT_TYPES,
   },
   { name: 'sold_unit', label: 'Sold As', kind: 'choice', add: 'top', card: 'general', choices: SOLD_UNITS },
   {
@@ -199,7 +206,14 @@ export const PRODUCT_FIELDS: readonly ProductField[] = [
     card: 'pricing',
     placeholder: '0.00',
   },
-  { name: 'is_active', label: 'Active', kind: 'switch', add: 'top', card: 'general' },
+  {
+    name: 'is_active',
+    label: 'Active',
+    hint: 'Available in system',
+    kind: 'switch',
+    add: 'top',
+    card: 'general',
+  },
   { name: 'cost_excl', label: 'Cost Excl VAT', kind: 'money', add: 'pricing', card: 'pricing' },
   {
     name: 'base_price',
@@ -362,4 +376,6 @@ export const fieldsOfCard = (tab: CardTab): ProductField[] =>
     ...field,
     label: field.cardLabel ?? field.label,
     option: field.cardOption ?? field.option,
+    placeholder: field.cardPlaceholder ?? field.placeholder,
+    choices: field.cardChoices ?? field.choices,
   }))

@@ -64,7 +64,7 @@ export function CountTable(props: CountTableProps) {
             key: 'system_qty',
             header: 'System Qty',
             numeric: true,
-            width: 110,
+            width: 96,
             hideOnPhone: true,
             cell: ({ system_qty }) => figure(system_qty ?? 0),
           },
@@ -76,7 +76,7 @@ export function CountTable(props: CountTableProps) {
             key: 'variance',
             header: 'Variance',
             numeric: true,
-            width: 100,
+            width: 84,
             hideOnPhone: true,
             value: varianceOf,
             cell: (line) => <Difference value={varianceOf(line)} format={signed} />,
@@ -85,7 +85,7 @@ export function CountTable(props: CountTableProps) {
             key: 'variance_value',
             header: 'Var Value',
             numeric: true,
-            width: 120,
+            width: 112,
             hideOnPhone: 'entirely',
             value: varianceValueOf,
             cell: (line) => <Difference value={varianceValueOf(line)} format={money} />,
@@ -104,14 +104,14 @@ export function CountTable(props: CountTableProps) {
         ),
       },
       { key: 'line_no', header: '#', numeric: true, width: 52, hideOnPhone: 'entirely' },
-      { key: 'sku', header: 'SKU', width: 100, hideOnPhone: 'entirely' },
-      { key: 'category', header: 'Category', width: 120, hideOnPhone: 'entirely' },
+      { key: 'sku', header: 'SKU', width: 92, hideOnPhone: 'entirely' },
+      { key: 'category', header: 'Category', width: 108, hideOnPhone: 'entirely' },
       ...secret,
       {
         key: 'counted_qty',
         header: 'Counted',
         numeric: true,
-        width: isOpen ? 155 : 100,
+        width: isOpen ? 148 : 100,
         cell: (line) =>
           isOpen ? (
             <CountQuantityInput
@@ -131,7 +131,7 @@ export function CountTable(props: CountTableProps) {
       {
         key: 'notes',
         header: 'Notes',
-        width: 150,
+        width: 112,
         sortable: false,
         hideOnPhone: 'entirely',
         cell: (line) => (isOpen ? <NoteField line={line} onCommit={note} /> : line.notes || '—'),

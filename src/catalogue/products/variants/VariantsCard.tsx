@@ -54,6 +54,7 @@ export default function VariantsCard(props: StockCardTabProps) {
     <OwnRows
       {...props}
       label="Product Variants"
+      heading={`Product Variants: ${product.name}`}
       query={variantsQuery(product.id)}
       columns={useMemo(() => columnsAt(price), [price])}
       empty="No variants created yet"

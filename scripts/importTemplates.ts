@@ -168,7 +168,7 @@ const barcodes = [
     product_name: products[0]!.name,
     barcode: '6001234500116',
     pack_qty: 1,
-    label: 'Old label',
+    label: 'Single',
   },
   { sku: '', product_name: products[3]!.name, barcode: '6001234500123', pack_qty: 1, label: '' },
   {

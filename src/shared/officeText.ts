@@ -1,4 +1,4 @@
-import { sastDateString, sastTimeString } from './tradingDay'
+import { sastClock, sastDateString, sastTimeString } from './tradingDay'
 
 /**
  * Figures and days on the screens of the back office. They are the same in every browser: for one country, browsers
@@ -64,6 +64,12 @@ const MONTH = new Intl.DateTimeFormat('en-ZA', { month: 'long', year: 'numeric',
 
 /** January 2027, of a day in it or of "2027-01". */
 export const monthName = (of: string): string => MONTH.format(new Date(of))
+
+/** 16 Jan 2027, 15:00:42, where several things happen in a minute. */
+export function dateTimeToTheSecond(at: Moment): string {
+  const date = day(at)
+  return date === NOTHING ? date : `${date}, ${sastClock(at!).slice(11, 19)}`
+}
 
 /** 16 Jan 2027, 15:00 */
 export function dateTime(at: Moment): string {

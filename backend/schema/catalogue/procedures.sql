@@ -253,7 +253,7 @@ begin
     raise exception 'You have no right to issue vouchers at this branch' using errcode = '42501';
   end if;
   insert into refund_vouchers (id, tenant_id, branch_id, voucher_code, original_amount, remaining_balance, issued_by)
-  select _id, _tenant_id, _branch_id, internal.new_voucher_code(), total, total, access.caller()
+  select _id, _tenant_id, _branch_id, 'EMP-' || substr(internal.new_voucher_code(), 5), total, total, access.caller()
   from (
     select sum(qty * deposit_amount) as total
     from jsonb_to_recordset(_items) as item(deposit_item_id uuid, qty integer)

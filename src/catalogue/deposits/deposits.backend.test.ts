@@ -26,6 +26,7 @@ it('pays deposits back once, at what the items are worth', async () => {
   await expect(issueEmptiesVoucher(place, back)).rejects.toThrow('no right')
   core.backendClient = await clientFor(backend, people.branch_manager)
   const answers = await Promise.all([issueEmptiesVoucher(place, back), issueEmptiesVoucher(place, back)])
+  expect(answers[0]!.voucher_code).toMatch(/^EMP-[0-9A-F]{12}$/)
   expect(answers[0]).toEqual(answers[1])
   expect(answers[0]).toMatchObject({
     amount: 56,

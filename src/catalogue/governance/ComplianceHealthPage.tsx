@@ -53,7 +53,16 @@ export default function ComplianceHealthPage() {
         <StatRow>
           <StatCard
             label="Average Health Score"
-            value={scored.length ? `${average}/100` : '—'}
+            value={
+              <>
+                {scored.length ? `${average}/100` : '—'}
+                <Progress
+                  label="Average health"
+                  value={scored.length ? average : 0}
+                  className="mb-1 h-1 max-w-40"
+                />
+              </>
+            }
             sub="Of the stores with a score"
           />
           <StatCard

@@ -46,6 +46,14 @@ const STATUS = { ...ACTIVE_COLUMN, sortable: false }
 const VOUCHERS: DataColumn<Voucher>[] = [
   { key: 'code', header: 'Code', searchable: true, sortable: false, width: 160 },
   {
+    key: 'voucher_type',
+    header: 'Type',
+    width: 80,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ voucher_type }) => (voucher_type === 'fixed' ? 'Fixed' : '%'),
+  },
+  {
     key: 'value',
     header: 'Value',
     numeric: true,

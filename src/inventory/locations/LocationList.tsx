@@ -54,13 +54,15 @@ export function LocationList({ place }: { place: Branch }) {
     <>
       <DataTable
         label="Locations"
+        named
+        note="e.g. Store Room, Front Counter. Mark one as the default sales location and one as the default GRV location."
         rows={data}
         error={error}
         onRetry={refetch}
         columns={COLUMNS}
         defaultSort={{ key: 'name', direction: 'asc' }}
         onRowClick={mayManage ? edit : undefined}
-        empty={{ title: 'No locations yet.', description: 'Such as a store room and a front counter.' }}
+        empty={{ title: 'No locations yet.' }}
         actions={
           mayManage && (
             <Button size="sm" onClick={() => edit(NEW_LOCATION)}>

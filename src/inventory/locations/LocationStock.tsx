@@ -3,7 +3,7 @@ import { type ReactNode, useMemo, useState } from 'react'
 import { isManagerRole } from '@/backoffice/permissions/useMayManage'
 import { useAuth } from '@/core/session/AuthProvider'
 import { SavedFigure } from '@/inventory/lines/SavedFigure'
-import { figure } from '@/shared/officeText'
+import { count, figure } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
@@ -11,12 +11,20 @@ import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
 import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
-import { type HeldStock, LEVELS, locationStockOf, setLevel, stockLocationsQuery } from './locations'
+import {
+  type HeldStock,
+  heldProductsQuery,
+  LEVELS,
+  locationStockOf,
+  setLevel,
+  stockLocationsQuery,
+} from './locations'
 
 type Level = keyof typeof LEVELS
 
 export function LocationStock({ branchId }: { branchId: string }) {
   const { data: locations, error, refetch } = useQuery(stockLocationsQuery(branchId))
+  const { data: held } = useQuery(heldProductsQuery(branchId))
   const [chosen, choose] = useState('')
   if (error) return <LoadError what="The list of locations" error={error} onRetry={refetch} />
   if (!locations) return <Skeleton className="h-40" />
@@ -30,7 +38,10 @@ export function LocationStock({ branchId }: { branchId: string }) {
         <Select
           aria-label="Location"
           className="w-52"
-          options={locations.map(({ id, name }) => ({ value: id, label: name }))}
+          options={locations.map(({ id, name }) => ({
+            value: id,
+            label: held ? `${name} (${count(held.get(id) ?? 0)})` : name,
+          }))}
           value={locationId}
           onValueChange={choose}
         />

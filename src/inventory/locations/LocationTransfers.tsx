@@ -99,14 +99,13 @@ export function LocationTransfers({ place }: { place: Branch }) {
     <>
       <DataTable
         label="Transfers within the branch"
+        named
+        note="Move stock between locations within this branch."
         source={useMemo(() => locationTransfersOf(place.branchId), [place.branchId])}
         columns={columns}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         onRowClick={show}
-        empty={{
-          title: 'No transfers yet.',
-          description: 'Move stock between locations within this branch.',
-        }}
+        empty={{ title: 'No transfers yet.' }}
         actions={
           <Button size="sm" onClick={() => setAdding(true)}>
             <Plus />

@@ -23,6 +23,20 @@ export const kindLabel = (kind: string | null) =>
 
 export type StockLocation = Row<'stock_locations'>
 
+/** How many products each place holds. */
+export const heldProductsQuery = (branchId: string) => ({
+  queryKey: ['location_stock', branchId, 'held'],
+  queryFn: async () => {
+    const { data } = await backendClient
+      .from('stock_locations')
+      .select('id, held:stock_location_inventory(count)')
+      .eq('branch_id', branchId)
+      .gt('held.qty_on_hand', 0)
+      .throwOnError()
+    return new Map(data.map(({ id, held }) => [id, held[0]?.count ?? 0]))
+  },
+})
+
 export const stockLocationsQuery = (branchId: string) => ({
   queryKey: ['stock_locations', branchId],
   queryFn: () =>

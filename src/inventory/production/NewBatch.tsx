@@ -75,7 +75,7 @@ export function NewBatch({ place }: { place: Pick<Place, 'tenantId' | 'branchId'
     <RecordForm
       form={form}
       title="New Production Batch"
-      subtitle="Its ingredients leave the stock, and what was made comes in, when the batch is completed."
+      subtitle="Record a batch — recipe ingredients are auto-populated. Its ingredients leave the stock, and what was made comes in, when the batch is completed."
       saveLabel="Create Batch"
       savingLabel="Creating..."
       incomplete={!productId || !quantity}

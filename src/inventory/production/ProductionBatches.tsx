@@ -32,12 +32,17 @@ const COLUMNS: DataColumn<ProductionBatch>[] = [
     key: 'product',
     header: 'Product',
     sortable: false,
-    cell: ({ products }) => products?.name ?? 'Unknown Product',
+    cell: ({ products }) => (
+      <>
+        {products?.name ?? 'Unknown Product'}
+        {products?.sku && <span className="ml-2 text-muted-foreground text-xs">{products.sku}</span>}
+      </>
+    ),
   },
   {
     key: 'batch_number',
     header: 'Batch #',
-    width: 220,
+    width: 190,
     searchable: true,
     sortable: false,
     hideOnPhone: true,
@@ -50,6 +55,15 @@ const COLUMNS: DataColumn<ProductionBatch>[] = [
     sortable: false,
     hideOnPhone: true,
     cell: ({ quantity_produced, unit }) => `${figure(quantity_produced ?? 0)} ${unit ?? ''}`,
+  },
+  {
+    key: 'cost_per_unit',
+    header: 'Cost/Unit',
+    width: 90,
+    numeric: true,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ cost_per_unit }) => money(cost_per_unit),
   },
   {
     key: 'cost',
@@ -84,6 +98,22 @@ const COLUMNS: DataColumn<ProductionBatch>[] = [
     hideOnPhone: 'entirely',
     cell: ({ expiry_date }) => day(expiry_date),
   },
+  {
+    key: 'by',
+    header: 'By',
+    width: 110,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ profiles }) => profiles?.full_name ?? '—',
+  },
+]
+
+/** What is done with a batch next, in the words of its row. */
+const STEPS = [
+  { value: 'in_progress', label: 'In Progress' },
+  { value: 'quality_check', label: 'QC' },
+  { value: 'completed', label: 'Complete' },
+  { value: 'rejected', label: 'Reject' },
 ]
 
 export default function ProductionBatchesPage() {
@@ -117,14 +147,14 @@ export default function ProductionBatchesPage() {
       {
         key: 'status',
         header: 'Status',
-        width: 160,
+        width: 136,
         sortable: false,
         cell: (batch) =>
           canEdit ? (
             <Select
               aria-label={`Status of ${batch.batch_number}`}
               className="h-control-sm"
-              options={PRODUCTION_STATUSES}
+              options={STEPS}
               value={batch.status}
               disabled={isPending}
               onValueChange={(status) => void change(batch, status)}

@@ -14,6 +14,7 @@ import { NumberField } from '@/ui/NumberField'
 import { PageHeader } from '@/ui/PageHeader'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
+import { State } from '@/ui/State'
 import { changeSuggestedQuantity, dismissSuggestion, runEngine, suggestionsOf } from './suggestions'
 
 type Suggestion = RowOf<ReturnType<typeof suggestionsOf>>
@@ -49,6 +50,7 @@ export default function PoSuggestionsPage() {
       />
       <DataTable
         label="Pending suggestions"
+        named
         source={useMemo(() => suggestionsOf(branchId || NO_BRANCH), [branchId])}
         columns={COLUMNS}
         defaultSort={{ key: 'suggested_qty', direction: 'desc' }}
@@ -143,7 +145,7 @@ const COLUMNS: DataColumn<Suggestion>[] = [
     header: 'Supplier',
     sortable: false,
     hideOnPhone: true,
-    cell: ({ supplier }) => supplier?.name ?? <span className="text-muted-foreground">No supplier</span>,
+    cell: ({ supplier }) => supplier?.name ?? <State>No supplier</State>,
   },
   {
     key: 'current_stock',

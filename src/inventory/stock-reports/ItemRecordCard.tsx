@@ -83,7 +83,7 @@ export function ItemRecordCard({ scope }: { scope: StockReportScope }) {
           {(field) => (
             <LookupField
               {...field}
-              placeholder="Start typing…"
+              placeholder="Start typing 2+ characters…"
               shown={product ? nameOf(product) : ''}
               queryKey={['products', 'record-card', tenantId]}
               search={async (text) => {
@@ -150,7 +150,14 @@ const COLUMNS: ReportColumn<Movement>[] = [
     key: 'balance',
     label: 'Running Balance',
     accessor: (row) => (row.isUnapplied ? `${row.balance} *` : row.balance),
-    render: (row) => figure(row.balance) + (row.isUnapplied ? ' *' : ''),
+    render: (row) =>
+      row.isUnapplied ? (
+        <span className="text-warning" title="Ledger only — this movement was never applied to on-hand stock">
+          {`${figure(row.balance)} *`}
+        </span>
+      ) : (
+        figure(row.balance)
+      ),
     align: 'right',
     width: 170,
   },

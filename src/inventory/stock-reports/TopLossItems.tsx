@@ -28,10 +28,11 @@ export function TopLossItems({ scope }: { scope: StockReportScope }) {
       onRetry={refetch}
       empty={
         counts?.length
-          ? 'No shortages were recorded — every counted line matched or exceeded the system quantity.'
+          ? `No shortages in this period: ${counts.length} count(s) posted — every counted line matched or exceeded the system quantity.`
           : 'No stocktakes have been posted between the selected dates. Widen the date range or post a count.'
       }
       notes={[
+        ...(rows?.length ? [`Cumulative loss: ${money(total)} across ${rows.length} item(s)`] : []),
         'A loss is a counted quantity lower than the system quantity. Value is nil where the product has no cost price.',
       ]}
       file={{

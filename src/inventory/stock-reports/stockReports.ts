@@ -1,6 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
-import { sastDateString, sastTimeString } from '@/shared/tradingDay'
+import { sastClock, sastDateString } from '@/shared/tradingDay'
 import { contains } from '@/ui/dataTable/backendRows'
 
 export interface BranchChoice {
@@ -196,4 +196,5 @@ export function withBalance<Movement extends { quantity: number | null; balance_
 }
 
 /** A moment for files and paper, whose rows are sorted by it, too. */
-export const moment = (at: string | null) => (at ? `${sastDateString(at)} ${sastTimeString(at)}` : '')
+export const moment = (at: string | null) =>
+  at ? `${sastDateString(at).replaceAll('-', '/')}, ${sastClock(at).slice(11, 19)}` : ''

@@ -61,9 +61,16 @@ export function AdjustmentForm({ branchId }: { branchId: string }) {
         control={form.control}
         name="quantity_change"
         label="Quantity Change"
-        hint={type === 'correction' ? 'Use negative for removal' : 'So much is taken out of stock'}
+        hint={type === 'correction' ? undefined : 'So much is taken out of stock'}
       >
-        {(field) => <NumberField {...field} decimals={3} trimZeros />}
+        {(field) => (
+          <NumberField
+            {...field}
+            decimals={3}
+            trimZeros
+            placeholder={type === 'correction' ? 'Use negative for removal' : undefined}
+          />
+        )}
       </FormField>
       {hasSerials && change !== 0 && (
         <UnitPicks

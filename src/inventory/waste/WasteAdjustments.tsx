@@ -63,6 +63,8 @@ export default function WasteAdjustmentsPage() {
     <>
       <DataTable
         title="Waste & Stock Adjustments"
+        label="Recent Adjustments"
+        named
         source={useMemo(() => adjustmentsOf(branchId), [branchId])}
         columns={COLUMNS}
         filters={[

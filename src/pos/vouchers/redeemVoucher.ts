@@ -24,7 +24,7 @@ export async function findVoucher(till: Till, typed: string): Promise<FoundVouch
   const wanted = typed
     .trim()
     .toUpperCase()
-    .replace(/^VCH ?(?=[0-9A-F]{12}$)/, 'VCH-')
+    .replace(/^(VCH|EMP) ?(?=[0-9A-F]{12}$)/, '$1-')
   const answer = await lookupRefundVoucherViaProxy(branchId, wanted)
   if (!answer.ok) throw new Error(answer.unanswered ? NEEDS_LINE : answer.error)
   const { id, voucher_code: code, remaining_balance: balance } = answer.voucher

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { dateTime, figure, money } from '@/shared/officeText'
+import { dateTimeToTheSecond, figure, money } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { RowSource } from '@/ui/dataTable/backendRows'
@@ -63,7 +63,12 @@ interface Showing {
 }
 
 const columnsFor = ({ ofBranch, isPhone, onOpenSale }: Showing): DataColumn<StockChange>[] => [
-  { key: 'created_at', header: 'Date & Time', width: 164, cell: ({ created_at }) => dateTime(created_at) },
+  {
+    key: 'created_at',
+    header: 'Date & Time',
+    width: 188,
+    cell: ({ created_at }) => dateTimeToTheSecond(created_at),
+  },
   {
     key: 'movement_type',
     header: 'Type',
@@ -133,6 +138,7 @@ export default function StockHistoryTab({ product }: StockCardTabProps) {
     <>
       <DataTable
         label="Stock Audit Trail"
+        named
         inAddress={false}
         fill
         className="h-[400px]"

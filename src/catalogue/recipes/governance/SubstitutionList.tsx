@@ -42,6 +42,15 @@ const COLUMNS: DataColumn<Substitution>[] = [
     cell: ({ original }) => <Named product={original} />,
   },
   {
+    key: 'arrow',
+    header: '→',
+    width: 40,
+    sortable: false,
+    csv: false,
+    hideOnPhone: 'entirely',
+    cell: () => '→',
+  },
+  {
     key: 'substitute',
     header: 'Substitute',
     searchable: true,
@@ -106,6 +115,7 @@ export function SubstitutionList({ tenantId, mayChange }: GovernanceListProps) {
     <>
       <DataTable
         label="Approved Substitutions"
+        named
         fill
         columns={COLUMNS}
         rows={data}

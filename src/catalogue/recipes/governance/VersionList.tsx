@@ -44,6 +44,7 @@ export function VersionList({ tenantId }: GovernanceListProps) {
     <>
       <DataTable
         label="Recipe Version History"
+        named
         fill
         columns={COLUMNS}
         rows={data}

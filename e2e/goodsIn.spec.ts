@@ -46,6 +46,10 @@ test('a delivery is scanned and received once, though the line drops and somebod
   const day = page.getByLabel('GRV Date')
   const chosen = await day.inputValue()
   await page.getByLabel('Notes').fill('Two boxes')
+  // Paper would say what was saved, and not what stands on the screen.
+  await page.getByRole('button', { name: 'More', exact: true }).click()
+  await expect(page.getByRole('menuitem', { name: 'Print' })).toBeDisabled()
+  await page.keyboard.press('Escape')
   await page.getByRole('button', { name: 'Save Changes' }).click()
   await expect(page.getByText('GRV updated')).toBeVisible()
   await expect(day).toHaveValue(chosen)

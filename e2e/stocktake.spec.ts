@@ -1,7 +1,7 @@
 import { expect, type Page, test } from '@playwright/test'
 import { builtApplication } from '../backend/application'
 import { type Backend, startTestBackend } from '../backend/testing'
-import { openTill, payCash, SHOP, sell, signInCashier } from './support/cashier'
+import { openTill, payCash, RESTAURANT, SHOP, sell, signInCashier } from './support/cashier'
 
 let backend: Backend
 test.beforeAll(async () => {
@@ -20,6 +20,39 @@ async function sellBatteries(till: Page, times: number) {
   }
 }
 
+async function openCounts(office: Page, { manager, password } = SHOP) {
+  await office.addInitScript(() => localStorage.setItem('tillora_permissions_wizard_completed', 'true'))
+  await office.goto(`${backend.url}/auth`)
+  await office.getByLabel('Email').fill(manager)
+  await office.getByLabel('Password').fill(password)
+  await office.keyboard.press('Enter')
+  await office.waitForURL(/dashboard/)
+  await office.goto(`${backend.url}/dashboard?tab=stocktakes`)
+}
+
+test('a blind count keeps to itself how much there should be until it is completed', async ({ page }) => {
+  await openCounts(page, RESTAURANT)
+  await page.getByRole('button', { name: 'New Stocktake' }).click()
+  await page.getByRole('button', { name: 'Next' }).click()
+  await page
+    .getByText(/^Blind count/)
+    .first()
+    .click()
+  await page.getByRole('button', { name: 'Start Stocktake' }).click()
+  const count = page.getByLabel(/^Counted /).first()
+  await count.fill('12345')
+  await count.press('Enter')
+  await expect(page.getByText('1% counted')).toBeVisible()
+  const telling = page.getByText(/variance|system qty|export csv/i)
+  await expect(telling).toHaveCount(0)
+  await page.getByLabel('Show', { exact: true }).click()
+  await expect(page.getByRole('option', { name: /^Zero counted/ })).toBeVisible()
+  await expect(telling).toHaveCount(0)
+  await page.keyboard.press('Escape')
+  await page.getByRole('button', { name: 'Complete' }).click()
+  await expect(page.getByText('With Variance')).toBeVisible()
+})
+
 test('a count comes out right while one till sells and another one has no line', async ({ browser }) => {
   const { query } = backend.context.db
   const ofBatteries = `product_id = (select id from products where sku = 'POW-006')
@@ -37,13 +70,7 @@ test('a count comes out right while one till sells and another one has no line',
   await sellBatteries(till, 2)
   await expect.poll(stock).toBe(98)
 
-  await office.addInitScript(() => localStorage.setItem('tillora_permissions_wizard_completed', 'true'))
-  await office.goto(`${backend.url}/auth`)
-  await office.getByLabel('Email').fill(SHOP.manager)
-  await office.getByLabel('Password').fill(SHOP.password)
-  await office.keyboard.press('Enter')
-  await office.waitForURL(/dashboard/)
-  await office.goto(`${backend.url}/dashboard?tab=stocktakes`)
+  await openCounts(office, SHOP)
   await office.getByRole('button', { name: 'New Stocktake' }).click()
   await office.getByRole('button', { name: 'Next' }).click()
   await office.getByRole('button', { name: 'Start Stocktake' }).click()

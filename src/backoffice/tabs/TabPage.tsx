@@ -86,8 +86,8 @@ function NoRight({ right }: { right: PermissionKey }) {
   return (
     <NoticeCard
       icon={Lock}
-      title="You have no right to this page"
-      text={`Ask your administrator for the right “${right.replaceAll('_', ' ')}”.`}
+      title="Access denied"
+      text={`You don't have permission to view this section (${right}). Ask an admin to grant the required access.`}
     />
   )
 }

@@ -106,7 +106,7 @@ it('shows a page to whoever holds its right', async () => {
   const review = put('branch', 'offline-pos-review', load)
   rights.held = false
   await show(<StoreTabRouter tab={review} place={at('offline-pos-review')} />)
-  expect(screen.getByRole('heading')).toHaveTextContent('You have no right to this page')
+  expect(screen.getByRole('heading')).toHaveTextContent('Access denied')
   expect(screen.queryByRole('status')).toBeNull()
 })
 

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { Banknote, type LucideIcon, Package, Palette, Tag, Utensils } from 'lucide-react'
 import { useState } from 'react'
 import { markOnboardingStep } from '@/backoffice/onboarding/checklist'
 import { activeBranchesOf } from '@/core/companyBranches'
@@ -22,12 +23,19 @@ import {
 import { createProduct, PRODUCT_QUERIES } from './products'
 import { SkuField } from './SkuField'
 
-const SECTIONS: readonly { key: AddSection; title: string; Fields: typeof ProductFields }[] = [
-  { key: 'pricing', title: '💰 Pricing & Margins', Fields: PricingFields },
-  { key: 'codes', title: '🏷️ Identifiers & Codes', Fields: ProductFields },
-  { key: 'kitchen', title: '🍽️ POS & Kitchen', Fields: ProductFields },
-  { key: 'stock', title: '📦 Stock & Pack', Fields: ProductFields },
-  { key: 'attributes', title: '🎨 Attributes', Fields: ProductFields },
+interface AddedSection {
+  key: AddSection
+  title: string
+  icon: LucideIcon
+  Fields: typeof ProductFields
+}
+
+const SECTIONS: readonly AddedSection[] = [
+  { key: 'pricing', title: 'Pricing & Margins', icon: Banknote, Fields: PricingFields },
+  { key: 'codes', title: 'Identifiers & Codes', icon: Tag, Fields: ProductFields },
+  { key: 'kitchen', title: 'POS & Kitchen', icon: Utensils, Fields: ProductFields },
+  { key: 'stock', title: 'Stock & Pack', icon: Package, Fields: ProductFields },
+  { key: 'attributes', title: 'Attributes', icon: Palette, Fields: ProductFields },
 ]
 
 export function AddProduct({ tenantId }: { tenantId: string }) {
@@ -102,9 +110,14 @@ export function AddProduct({ tenantId }: { tenantId: string }) {
         <BranchTicks branches={branches} leftOut={leftOut} onChange={setLeftOut} />
       )}
       <Accordion type="multiple" value={openSections} onValueChange={setOpenSections} className="border-t">
-        {SECTIONS.map(({ key, title, Fields }) => (
+        {SECTIONS.map(({ key, title, icon: Icon, Fields }) => (
           <AccordionItem key={key} value={key}>
-            <AccordionTrigger>{title}</AccordionTrigger>
+            <AccordionTrigger>
+              <span className="flex items-center gap-2">
+                <Icon aria-hidden className="size-4 text-muted-foreground" />
+                {title}
+              </span>
+            </AccordionTrigger>
             <AccordionContent>
               <div className="grid grid-cols-1 gap-4 px-0.5 sm:grid-cols-6">
                 <Fields control={control} tenantId={tenantId} fields={fieldsOfAdd(key)} />

@@ -123,13 +123,9 @@ function Figures({ figures, target, onTarget }: FiguresProps) {
           { label: 'Margin', value: money(margin) },
           {
             label: 'GP',
-            value: (
-              <>
-                {variance < 0 ? <State needs="soon">{share}</State> : share}
-                <span className="ml-2 text-muted-foreground text-xs">{`${percent(withoutVat)} without VAT`}</span>
-              </>
-            ),
+            value: variance < 0 ? <State needs="soon">{share}</State> : share,
           },
+          { label: 'Without VAT', value: percent(withoutVat) },
           {
             label: 'Var',
             value: variance < 0 ? <State needs="soon">{difference(variance)}</State> : difference(variance),

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { lineTotals, voucherTotals } from './vouchers'
+import { uncapturedProblem } from './capture'
+import { backorderOf, lineTotals, voucherTotals } from './vouchers'
 
 const line = {
   quantity_received: 10,
@@ -28,4 +29,24 @@ it('adds freight after the VAT', () => {
     other_disc: 0,
   }
   expect(voucherTotals([thousand], 150)).toMatchObject({ net: 1000, tax: 150, freight: 150, total: 1300 })
+})
+
+it.each([
+  [10, 8, 2],
+  [8, 10, 0],
+  [null, 8, 0],
+  [0.3, 0.1, 0.2],
+])('of %s ordered and %s received the supplier owes %s', (quantity_ordered, quantity_received, owed) =>
+  expect(backorderOf({ quantity_ordered, quantity_received })).toBe(owed),
+)
+
+it('receives nothing from the list that has to be told apart', () => {
+  const received = (tracking_mode: string | null) => ({
+    ...{ id: '1', product_id: '1', product_name: 'Stove', quantity_received: 1, free_qty: 0, unit_cost: 1 },
+    tracking_mode,
+  })
+  expect(uncapturedProblem([received(null), received('none')])).toBeNull()
+  expect(uncapturedProblem([received('none'), received('batch')])?.text).toBe(
+    'Line "Stove" is batch-tracked. Open the GRV to capture batch and expiry before receiving.',
+  )
 })

@@ -15,7 +15,7 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
-import { State } from '@/ui/State'
+import { StatusBadge } from '@/ui/StatusBadge'
 import {
   createLocationTransfer,
   type LocationTransfer,
@@ -53,7 +53,7 @@ const COLUMNS: DataColumn<LocationTransfer>[] = [
     width: 110,
     sortable: false,
     hideOnPhone: true,
-    cell: ({ status }) => <State>{status.replace('_', ' ')}</State>,
+    cell: ({ status }) => <StatusBadge status={status} />,
   },
   {
     key: 'created_at',

@@ -81,7 +81,14 @@ const COLUMNS: DataColumn<ProductionBatch>[] = [
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',
-    cell: ({ yield_variance_pct }) => varianceText(yield_variance_pct),
+    cell: ({ yield_variance_pct: variance }) =>
+      variance ? (
+        <span className={variance > 0 ? 'text-success' : 'text-destructive'}>
+          {`${varianceText(variance)} ${variance > 0 ? '↑' : '↓'}`}
+        </span>
+      ) : (
+        '—'
+      ),
   },
   {
     key: 'production_date',

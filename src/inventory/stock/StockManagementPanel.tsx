@@ -14,6 +14,10 @@ import { stockColumns } from './stockColumns'
 import { useShelfNews } from './useShelfNews'
 import { useStockCreation } from './useStockCreation'
 
+const STATUS = [
+  { key: 'stock_level', label: 'Status', kind: 'choice', asButtons: 'All', options: STOCK_LEVELS },
+] as const
+
 export default function StockManagementPanel() {
   const { context, isDemoMode } = usePortalContext()
   const { tenantId, branchId } = context
@@ -55,7 +59,7 @@ export default function StockManagementPanel() {
         label="Stock records"
         source={source}
         columns={columns}
-        filters={[{ key: 'stock_level', label: 'Status', kind: 'choice', options: STOCK_LEVELS }]}
+        filters={STATUS}
         defaultSort={{ key: 'quantity', direction: 'asc' }}
         searchPlaceholder="Search by SKU or product name..."
         toolbar={

@@ -45,9 +45,9 @@ export type StockRow = RowOf<ReturnType<typeof loadBranchStock>>
 type Levels = Pick<Row<'branch_stock'>, 'quantity' | 'min_quantity'>
 
 export const STOCK_LEVELS = [
-  { value: 'in', label: 'In Stock' },
-  { value: 'low', label: 'Low Stock' },
-  { value: 'out', label: 'Out of Stock' },
+  { value: 'in', label: 'In stock' },
+  { value: 'low', label: 'Low' },
+  { value: 'out', label: 'Out' },
 ]
 
 /** The backend says the same in `stock_list`, for the filter. */

@@ -52,7 +52,11 @@ const COLUMNS: DataColumn<Adjustment>[] = [
     width: 100,
     numeric: true,
     sortable: false,
-    cell: ({ quantity_change: change }) => (change > 0 ? `+${figure(change)}` : figure(change)),
+    cell: ({ quantity_change: change }) => (
+      <span className={change > 0 ? 'text-success' : 'text-destructive'}>
+        {change > 0 ? `+${figure(change)}` : figure(change)}
+      </span>
+    ),
   },
 ]
 

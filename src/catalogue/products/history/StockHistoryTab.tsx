@@ -4,6 +4,7 @@ import { dateTimeToTheSecond, figure, money } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { RowSource } from '@/ui/dataTable/backendRows'
+import { State } from '@/ui/State'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import type { StockCardTabProps } from '../stockCardTabs'
 import { SalePreviewDialog } from './SalePreviewDialog'
@@ -25,7 +26,7 @@ const IN_AND_OUT: DataColumn<StockChange>[] = [
     numeric: true,
     width: 98,
     value: ({ quantity }) => (quantity > 0 ? quantity : null),
-    cell: ({ quantity }) => quantity > 0 && signed(quantity),
+    cell: ({ quantity }) => quantity > 0 && <span className="text-success">{signed(quantity)}</span>,
   },
   {
     key: 'out',
@@ -33,7 +34,7 @@ const IN_AND_OUT: DataColumn<StockChange>[] = [
     numeric: true,
     width: 98,
     value: ({ quantity }) => (quantity < 0 ? -quantity : null),
-    cell: ({ quantity }) => quantity < 0 && signed(quantity),
+    cell: ({ quantity }) => quantity < 0 && <span className="text-destructive">{signed(quantity)}</span>,
   },
 ]
 
@@ -160,12 +161,12 @@ export default function StockHistoryTab({ product }: StockCardTabProps) {
 }
 
 function Type({ type }: { type: string }) {
-  const { label, icon: Icon } = movementType(type)
+  const { label, icon: Icon, tone } = movementType(type)
   return (
-    <span className="flex items-center gap-1.5 max-sm:inline">
-      <Icon aria-hidden className="size-3.5 text-muted-foreground max-sm:hidden" />
+    <State tone={tone}>
+      <Icon aria-hidden />
       {label}
-    </span>
+    </State>
   )
 }
 

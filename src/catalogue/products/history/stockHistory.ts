@@ -11,6 +11,7 @@ import {
 } from 'lucide-react'
 import { backendClient } from '@/core/backendClient'
 import type { Database } from '@/core/database.types'
+import type { Tone } from '@/ui/tones'
 
 type Entry = Database['public']['Functions']['stock_history']['Returns'][number]
 
@@ -26,17 +27,18 @@ interface MovementType {
   /** In the filter, where they stand for many. */
   plural: string
   icon: LucideIcon
+  tone?: Tone
 }
 
 export const STOCK_MOVEMENT_TYPES: Record<string, MovementType> = {
-  grv: { label: 'GRV', plural: 'GRV Receipts', icon: PackageCheck },
-  sale: { label: 'Sale', plural: 'Sales', icon: ShoppingCart },
-  stocktake: { label: 'Stocktake', plural: 'Stocktakes', icon: ClipboardCheck },
-  transfer_in: { label: 'Transfer In', plural: 'Transfers In', icon: ArrowDownToLine },
-  transfer_out: { label: 'Transfer Out', plural: 'Transfers Out', icon: ArrowUpFromLine },
+  grv: { label: 'GRV', plural: 'GRV Receipts', icon: PackageCheck, tone: 'success' },
+  sale: { label: 'Sale', plural: 'Sales', icon: ShoppingCart, tone: 'primary' },
+  stocktake: { label: 'Stocktake', plural: 'Stocktakes', icon: ClipboardCheck, tone: 'warning' },
+  transfer_in: { label: 'Transfer In', plural: 'Transfers In', icon: ArrowDownToLine, tone: 'info' },
+  transfer_out: { label: 'Transfer Out', plural: 'Transfers Out', icon: ArrowUpFromLine, tone: 'warning' },
   adjustment: { label: 'Adjustment', plural: 'Adjustments', icon: SlidersHorizontal },
-  waste: { label: 'Waste', plural: 'Waste', icon: Trash2 },
-  production: { label: 'Production', plural: 'Production', icon: ChefHat },
+  waste: { label: 'Waste', plural: 'Waste', icon: Trash2, tone: 'destructive' },
+  production: { label: 'Production', plural: 'Production', icon: ChefHat, tone: 'info' },
 }
 
 export const movementType = (type: string): MovementType =>

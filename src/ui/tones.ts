@@ -14,7 +14,7 @@ export const TINTED: Record<Tone, string> = {
  * success, such as a draft or what is closed. What needs somebody depends on the page, which says so itself.
  */
 const MEANINGS: Partial<Record<Tone, string>> = {
-  success: `accepted, accepting orders, active, all clear, approved, collected, committed, complete, completed, connected, delivered, done, edge,
+  success: `accepted, accepting orders, active, all clear, applied, approved, collected, committed, complete, completed, connected, delivered, done, edge,
     emailed, enabled, equal, green, healthy, in stock, invoiced, live, live in app, matched, notified, ok, online, paid, pass, passed,
     picked, posted, processed, published, ready, reconciled, resolved, sent, settled, submitted, success, successful, synced, tied,
     valid, verified, within sla`,

@@ -9,7 +9,7 @@ import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
-import { StatusBadge } from '@/ui/StatusBadge'
+import { State } from '@/ui/State'
 import { NewPublish } from './NewPublish'
 import { isOpen, jobsQuery, type PublishJob, publishNow } from './publishJobs'
 
@@ -45,7 +45,7 @@ function JobsOf({ tenantId }: { tenantId: string }) {
       header: 'Status',
       width: 120,
       hideOnPhone: true,
-      cell: ({ status }) => <StatusBadge status={status} />,
+      cell: ({ status }) => <State needs={status === 'failed' ? 'now' : undefined}>{status}</State>,
     },
     {
       key: 'created_at',

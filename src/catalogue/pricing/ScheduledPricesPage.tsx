@@ -62,14 +62,7 @@ const COLUMNS: DataColumn<ScheduledPrice>[] = [
     width: 110,
     sortable: false,
     hideOnPhone: true,
-    cell: ({ status }) => (
-      <State
-        needs={status === 'failed' ? 'now' : undefined}
-        tone={status === 'applied' ? 'success' : undefined}
-      >
-        {status}
-      </State>
-    ),
+    cell: ({ status }) => <State needs={status === 'failed' ? 'now' : undefined}>{status}</State>,
   },
   { key: 'error', header: 'What went wrong', sortable: false, hideOnPhone: 'entirely' },
 ]

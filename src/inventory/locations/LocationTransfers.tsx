@@ -15,7 +15,7 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
-import { StatusBadge } from '@/ui/StatusBadge'
+import { State } from '@/ui/State'
 import {
   createLocationTransfer,
   type LocationTransfer,
@@ -53,7 +53,7 @@ const COLUMNS: DataColumn<LocationTransfer>[] = [
     width: 110,
     sortable: false,
     hideOnPhone: true,
-    cell: ({ status }) => <StatusBadge status={status} />,
+    cell: ({ status }) => <State>{status.replace('_', ' ')}</State>,
   },
   {
     key: 'created_at',

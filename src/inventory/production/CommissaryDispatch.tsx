@@ -14,7 +14,7 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
 import { SearchSelect } from '@/ui/SearchSelect'
-import { StatusBadge } from '@/ui/StatusBadge'
+import { State } from '@/ui/State'
 import { Textarea } from '@/ui/Textarea'
 import {
   createDispatch,
@@ -50,7 +50,7 @@ const COLUMNS: DataColumn<Dispatch>[] = [
     width: 110,
     sortable: false,
     hideOnPhone: true,
-    cell: ({ status }) => <StatusBadge status={status} />,
+    cell: ({ status }) => <State>{status}</State>,
   },
   {
     key: 'created_at',

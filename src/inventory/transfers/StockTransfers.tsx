@@ -9,7 +9,7 @@ import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { PageHeader } from '@/ui/PageHeader'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { NEW, useOpenRecord } from '@/ui/record/useOpenRecord'
-import { StatusBadge } from '@/ui/StatusBadge'
+import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { NewTransfer } from './NewTransfer'
 import { ReceiveTransfer } from './ReceiveTransfer'
@@ -64,7 +64,9 @@ const DATE: DataColumn<Transfer> = {
   cell: ({ created_at }) => day(created_at),
 }
 
-export const TransferState = ({ status }: Pick<Transfer, 'status'>) => <StatusBadge status={status} />
+export const TransferState = ({ status }: Pick<Transfer, 'status'>) => (
+  <State>{status.replace('_', ' ')}</State>
+)
 
 export default function StockTransfersPage() {
   const { tenantId = '' } = usePortalContext().context

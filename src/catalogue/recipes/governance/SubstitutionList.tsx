@@ -11,7 +11,7 @@ import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
-import { StatusBadge } from '@/ui/StatusBadge'
+import { State } from '@/ui/State'
 import { Textarea } from '@/ui/Textarea'
 import type { GovernanceListProps } from './RecipeGovernancePage'
 import {
@@ -70,7 +70,7 @@ const COLUMNS: DataColumn<Substitution>[] = [
     key: 'status',
     header: 'Status',
     width: 100,
-    cell: ({ status }) => <StatusBadge status={status} />,
+    cell: ({ status }) => <State needs={status === 'pending' ? 'soon' : undefined}>{status}</State>,
   },
   {
     key: 'effective_from',

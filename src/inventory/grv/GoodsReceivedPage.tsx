@@ -32,11 +32,11 @@ import { closedVouchersOf, openVouchersOf, readVoucher } from './vouchers'
 type Row = RowOf<ReturnType<typeof openVouchersOf>>
 
 const COLUMNS: DataColumn<Row>[] = [
-  { key: 'grv_number', header: 'GRV #', searchable: true, sortable: false, width: 142 },
+  { key: 'grv_number', header: 'GRV #', searchable: true, sortable: false, width: 132 },
   {
     key: 'supplier_invoice_number',
     header: 'Invoice #',
-    width: 120,
+    width: 110,
     searchable: true,
     sortable: false,
     hideOnPhone: true,
@@ -59,7 +59,7 @@ const COLUMNS: DataColumn<Row>[] = [
   {
     key: 'status',
     header: 'Status',
-    width: 104,
+    width: 100,
     sortable: false,
     cell: ({ status }) => (
       <State

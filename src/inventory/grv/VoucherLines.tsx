@@ -25,6 +25,17 @@ const moneyColumn = (label: string, sum: keyof ReturnType<typeof lineTotals>): L
   text: (line) => money(lineTotals(line)[sum]),
 })
 
+/** The line has room for the name alone, the list for the rate, too. */
+const TAX_OPTIONS = TAX_CODES.map(({ value, label, rate }) => ({
+  value,
+  label: (
+    <>
+      {label}
+      {rate && <span className="[button_&]:hidden">{` (${rate})`}</span>}
+    </>
+  ),
+}))
+
 const DISCOUNTS: LineColumn<VoucherLine>[] = [
   amountColumn('discount_percent', 'Disc %'),
   amountColumn('trade_disc', 'Trade Disc', 58),
@@ -78,7 +89,7 @@ export const DRAFT_COLUMNS: LineColumn<VoucherLine>[] = [
     name: 'tax_code',
     label: 'Tax Code',
     width: 104,
-    field: (field) => <Select {...field} options={TAX_CODES} />,
+    field: (field) => <Select {...field} options={TAX_OPTIONS} />,
   },
   moneyColumn('Tax', 'tax'),
   moneyColumn('Total', 'total'),

@@ -54,9 +54,9 @@ export const receivableOf = ({ lines }: Voucher): ReceivableLine[] =>
   )
 
 export const TAX_CODES = [
-  { value: 'Standard', label: 'Standard (15%)' },
-  { value: 'Zero', label: 'Zero-Rated (0%)' },
-  { value: 'Exempt', label: 'Exempt' },
+  { value: 'Standard', label: 'Standard', rate: '15%' },
+  { value: 'Zero', label: 'Zero-Rated', rate: '0%' },
+  { value: 'Exempt', label: 'Exempt', rate: '' },
 ]
 
 const vatPercentOf = (taxCode: string | null) => (taxCode === 'Zero' || taxCode === 'Exempt' ? 0 : 15)

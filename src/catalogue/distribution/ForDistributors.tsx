@@ -31,7 +31,7 @@ export function ForDistributors({
   if (!hasPermission || !menu.isFranchisor) {
     return (
       <Alert variant="destructive" title={refused}>
-        {`You need the Manage Menu Distribution permission to ${purpose}.`}
+        {`You need the Manage Menu Distribution permission for all branches to ${purpose}.`}
       </Alert>
     )
   }

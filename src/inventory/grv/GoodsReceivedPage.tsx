@@ -16,9 +16,11 @@ import { PageHeader } from '@/ui/PageHeader'
 import { RecordPage } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
+import { SearchSelect } from '@/ui/SearchSelect'
 import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { notify } from '@/ui/toast'
+import { useAddress } from '@/ui/useAddress'
 import { EasyGrvDialog } from '../easy-grv/EasyGrvDialog'
 import { OperationsHistory } from '../history/OperationsHistory'
 import { suppliersOfCompany } from '../suppliers/suppliers'
@@ -112,7 +114,12 @@ function Vouchers({ tenantId, branchId, branches }: VouchersProps) {
   const source = suppliersOfCompany(tenantId)
   const { data: suppliers = [] } = useQuery({ queryKey: source.queryKey, queryFn: source.read })
   const [capture, setCapture] = useState<'easy' | 'scan' | null>(null)
-  const openSource = useMemo(() => openVouchersOf({ tenantId, branchId }), [tenantId, branchId])
+  const [params, changeAddress] = useAddress()
+  const supplierId = params.get('supplier') ?? ''
+  const openSource = useMemo(
+    () => openVouchersOf({ tenantId, branchId }, supplierId),
+    [tenantId, branchId, supplierId],
+  )
   const closedSource = useMemo(() => closedVouchersOf({ tenantId, branchId }), [tenantId, branchId])
   const { menuOf, voiding } = useVoucherMenu(open)
   const opened = (id: string) => {
@@ -148,14 +155,20 @@ function Vouchers({ tenantId, branchId, branches }: VouchersProps) {
                 label="Active vouchers"
                 source={openSource}
                 columns={COLUMNS}
-                filters={[
-                  {
-                    key: 'supplier_id',
-                    label: 'Supplier',
-                    kind: 'choice',
-                    options: suppliers.map(({ id, name }) => ({ value: id, label: name })),
-                  },
-                ]}
+                toolbar={
+                  <SearchSelect
+                    aria-label="Supplier"
+                    className="h-control-sm w-48"
+                    options={[
+                      { value: '', label: 'All Suppliers' },
+                      ...suppliers.map(({ id, name }) => ({ value: id, label: name })),
+                    ]}
+                    value={supplierId}
+                    onValueChange={(id) =>
+                      changeAddress((next) => (id ? next.set('supplier', id) : next.delete('supplier')))
+                    }
+                  />
+                }
                 defaultSort={{ key: 'created_at', direction: 'desc' }}
                 searchPlaceholder="Search GRV #, invoice #..."
                 onRowClick={(row) => open(row.id)}

@@ -117,7 +117,7 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
   async function remove() {
     const agreed = await confirm({
       title: 'Delete this GRV?',
-      consequence: 'This cannot be undone.',
+      consequence: 'Are you sure you want to delete this GRV? This cannot be undone.',
       action: 'Delete',
       destructive: true,
     })

@@ -17,8 +17,13 @@ const listed = ({ tenantId, branchId }: PartialPlace, statuses: string[]) => {
   return branchId ? query.eq('branch_id', branchId) : query.eq('tenant_id', tenantId ?? '')
 }
 
-/** Vouchers on which somebody still works. */
-export const openVouchersOf = (place: PartialPlace) => () => listed(place, ['draft', 'received'])
+/** Vouchers on which somebody still works, of all suppliers or of one. */
+export const openVouchersOf =
+  (place: PartialPlace, supplierId = '') =>
+  () => {
+    const open = listed(place, ['draft', 'received'])
+    return supplierId ? open.eq('supplier_id', supplierId) : open
+  }
 
 export const closedVouchersOf = (place: PartialPlace) => () => listed(place, ['posted', 'cancelled'])
 

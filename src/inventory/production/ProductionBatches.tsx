@@ -42,7 +42,7 @@ const COLUMNS: DataColumn<ProductionBatch>[] = [
   {
     key: 'batch_number',
     header: 'Batch #',
-    width: 190,
+    width: 156,
     searchable: true,
     sortable: false,
     hideOnPhone: true,
@@ -50,7 +50,7 @@ const COLUMNS: DataColumn<ProductionBatch>[] = [
   {
     key: 'quantity_produced',
     header: 'Qty',
-    width: 90,
+    width: 80,
     numeric: true,
     sortable: false,
     hideOnPhone: true,
@@ -59,7 +59,7 @@ const COLUMNS: DataColumn<ProductionBatch>[] = [
   {
     key: 'cost_per_unit',
     header: 'Cost/Unit',
-    width: 90,
+    width: 80,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -68,7 +68,7 @@ const COLUMNS: DataColumn<ProductionBatch>[] = [
   {
     key: 'cost',
     header: 'Total Cost',
-    width: 110,
+    width: 90,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -77,7 +77,7 @@ const COLUMNS: DataColumn<ProductionBatch>[] = [
   {
     key: 'yield_variance_pct',
     header: 'Yield Var%',
-    width: 90,
+    width: 80,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -93,14 +93,14 @@ const COLUMNS: DataColumn<ProductionBatch>[] = [
   {
     key: 'production_date',
     header: 'Date',
-    width: 110,
+    width: 96,
     hideOnPhone: true,
     cell: ({ production_date }) => day(production_date),
   },
   {
     key: 'expiry_date',
     header: 'Expiry',
-    width: 110,
+    width: 96,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ expiry_date }) => day(expiry_date),
@@ -108,7 +108,7 @@ const COLUMNS: DataColumn<ProductionBatch>[] = [
   {
     key: 'by',
     header: 'By',
-    width: 110,
+    width: 84,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ profiles }) => profiles?.full_name ?? '—',
@@ -154,7 +154,7 @@ export default function ProductionBatchesPage() {
       {
         key: 'status',
         header: 'Status',
-        width: 136,
+        width: 124,
         sortable: false,
         cell: (batch) =>
           canEdit ? (

@@ -12,7 +12,7 @@ export function Band({ tone, className, inner, children, ...props }: BandProps) 
   return (
     <section
       data-theme={tone}
-      className={cn('scroll-mt-16 bg-background px-4 py-16 sm:px-6 lg:py-24', className)}
+      className={cn('scroll-mt-2 bg-background px-4 py-16 sm:px-6 lg:py-24', className)}
       {...props}
     >
       <div className={cn('mx-auto max-w-7xl', inner)}>{children}</div>

@@ -178,7 +178,7 @@ function Audit({ branchId, branchChoice }: { branchId?: string; branchChoice: Re
               />
             )}
           </Section>
-          <div ref={dayAt} className="min-w-0 scroll-mt-14">
+          <div ref={dayAt} className="min-w-0">
             {branchId && !range.isPending && <DayBalance key={chosen} branchId={branchId} date={chosen} />}
           </div>
         </div>

@@ -62,7 +62,7 @@ function LegalBlock(block: Block) {
 function LegalHeading({ level, text, id }: Extract<Block, { kind: 'heading' }>) {
   // A section that was put in between later, such as "10A.", changes what stands before it.
   const isInserted = /^\d+[A-Z]\./.test(text)
-  const look = cn('scroll-mt-24 font-semibold', isInserted && 'text-warning')
+  const look = cn('scroll-mt-10 font-semibold', isInserted && 'text-warning')
   return level === 2 ? (
     <h2 id={id} className={cn('mt-10 mb-3 text-xl leading-7', look)}>
       {text}

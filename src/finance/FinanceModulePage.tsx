@@ -8,7 +8,6 @@ import type { InvoiceFilter } from '@/finance/debtors/debtors'
 import { InvoiceList } from '@/finance/debtors/InvoiceList'
 import { BookSelect } from '@/finance/ledger/BookSelect'
 import { bookFor, booksOf, keptBooksOf } from '@/finance/ledger/books'
-import { JournalEntryDialog } from '@/finance/ledger/JournalEntryDialog'
 import { KeptByOthers } from '@/finance/ledger/KeptByOthers'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
@@ -19,6 +18,11 @@ import type { BookProps } from './ledger/books'
 /** Whoever looks after clients doesn't wait for what suppliers need. */
 const CreditorsPanel = loadedOnDemand<BookProps>(() =>
   import('./creditors/CreditorsPanel').then((module) => ({ default: module.CreditorsPanel })),
+)
+
+/** Nobody sees it before he has clicked on an entry. */
+const JournalEntryDialog = loadedOnDemand<object>(() =>
+  import('./ledger/JournalEntryDialog').then((module) => ({ default: module.JournalEntryDialog })),
 )
 
 const InvoicesPanel = (book: BookProps) => <DebtorsPanel {...book} firstTab="invoices" />
@@ -78,7 +82,9 @@ export default function FinanceModulePage({ module }: { module: string }) {
           <Suspense fallback={<Skeleton className="h-96" />}>
             <Shown key={bookId} bookId={bookId} tenantId={tenantId} />
           </Suspense>
-          <JournalEntryDialog />
+          <Suspense fallback={null}>
+            <JournalEntryDialog />
+          </Suspense>
         </>
       ) : error ? (
         <LoadError

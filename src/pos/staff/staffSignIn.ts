@@ -2,6 +2,7 @@ import { answerInTime, isLineHanging } from '@/core/connectivity/patience'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { isE164Phone } from '@/shared/phone'
 import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
+import { backendNow } from '@/terminal/backendClock'
 import { isNoConnection } from '@/terminal/queue/uploadErrors'
 import { managerLevel } from '@/terminal/staff/managerRights'
 import {
@@ -105,7 +106,8 @@ function signInPerson(branchId: string, person: Person): SignIn {
   return { outcome: 'signed in', staff }
 }
 
-const isChecked = (at: string | null) => at !== null && Date.now() - Date.parse(at) < PHONE_CHECKED_FOR_MS
+const isChecked = (at: string | null) =>
+  at !== null && backendNow().getTime() - Date.parse(at) < PHONE_CHECKED_FOR_MS
 
 /** Null for a code that is not on the roster. It has been counted as a wrong one. */
 async function signInFromRoster(branchId: string, code: string): Promise<SignIn | null> {

@@ -20,13 +20,14 @@ export const REFUND_STAYS =
 
 type CartChange = Parameters<typeof changeCart>[1]
 
-const CHARGED = 'This sale has been charged. Press Pay again to finish it; it can no longer be changed.'
+const CHARGED =
+  'This sale has been charged. Press Cash or Card again to finish it; it can no longer be changed.'
 
 const REFUSALS: Record<NonNullable<CartState['chargedTender']>, string> = {
   account: CHARGED,
   wallet: CHARGED,
   voucher: 'A voucher is on this sale. Pay the rest, or take the voucher off to change it.',
-  bill: 'A part of this sale has been paid. Press Pay again to finish it; it can no longer be changed.',
+  bill: 'A part of this sale has been paid. Press Cash or Card again to finish it; it can no longer be changed.',
 }
 
 /** Outside React's state, so that two scans within one tick, and a reply that comes late, see the cart as it is. */

@@ -107,5 +107,5 @@ function howToGoOn(tender: PaidWith, { split }: SaleSnapshot): string {
     return `Choose "${CHARGED_TENDERS[tender]}" again to finish it; nobody is charged twice.`
   }
   const { paid, amounts } = split!
-  return `${paid.length} of ${amounts.length} bills are paid. Press Pay for the others.`
+  return `${paid.length} of ${amounts.length} bills are paid. Press Cash or Card for the others.`
 }

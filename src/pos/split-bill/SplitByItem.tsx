@@ -48,9 +48,9 @@ export function SplitByItem({ cart, total, guests, onSplit, state }: SplitProps<
         )}
       </ul>
       <div className="flex items-end gap-6 max-sm:flex-col max-sm:items-stretch max-sm:gap-2">
-        <dl className="grid flex-1 grid-cols-3 gap-x-4 text-sm tabular-nums" aria-live="polite">
+        <dl className="grid flex-1 grid-cols-3 gap-x-3 text-sm tabular-nums" aria-live="polite">
           {due.map(({ number, amount }) => (
-            <div key={number} className="flex flex-wrap items-baseline justify-between gap-x-2">
+            <div key={number} className="flex flex-wrap items-baseline justify-between gap-x-1">
               <dt className="text-muted-foreground">Bill {number}</dt>
               <dd className="font-semibold">{formatMoney(amount)}</dd>
             </div>

@@ -224,6 +224,11 @@ export async function numberSales(sql: Sql): Promise<void> {
     insert into internal.number_counters (name, last_number)
     select 'invoice ' || branch_id, count(*) from sales where invoice_number is not null group by branch_id
     on conflict do nothing;
+    -- Else the first guests of the day would be called by numbers that others have.
+    insert into internal.number_counters as counters (name, last_number)
+    select internal.order_counter(code, trading_date), max(right(order_number, 4)::int)
+    from sales join branches on branches.id = branch_id group by 1
+    on conflict (name) do update set last_number = greatest(counters.last_number, excluded.last_number);
     update journal_entries set reference = order_number, description = 'Sale ' || order_number
     from sales where source_module = 'pos' and source_id = sales.id::text;
     -- Tomorrow's deposit still has the name that today's gets.

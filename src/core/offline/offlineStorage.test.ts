@@ -28,7 +28,9 @@ beforeEach(() => {
   localStorage.clear()
 })
 
-afterEach(() => {
+afterEach(async () => {
+  // What was written last is copied to its second place once others have had their turn.
+  await new Promise((resolve) => setTimeout(resolve))
   vi.restoreAllMocks()
   for (const db of connections.splice(0)) db.close()
 })

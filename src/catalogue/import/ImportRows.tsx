@@ -56,7 +56,7 @@ export function ImportRows({ label, rows }: { label: string; rows: readonly List
       row: rowNumber,
       state: errors.length > 0 ? 'Invalid' : 'Valid',
       issues: errors.join('; '),
-      preview: Object.values(raw).slice(0, PREVIEWED_CELLS).join(' · '),
+      preview: Object.values(raw).slice(0, PREVIEWED_CELLS).filter(Boolean).join(' · '),
     }))
     return [...listed.filter(({ issues }) => issues), ...listed.filter(({ issues }) => !issues)]
   }, [rows])

@@ -6758,6 +6758,7 @@ export type Database = {
       arrange_tiles: { Args: { _branch_id: string; _tiles: Json }; Returns: boolean }
       assign_modifier_group_bulk: { Args: { _modifier_group_id: string; _category_ids?: string[] | null; _department_group_ids?: string[] | null; _product_ids?: string[] | null; _replace?: boolean | null }; Returns: number }
       auto_fix_sales_vs_items: { Args: { p_branch_id: string; p_trading_date: string; p_preview?: boolean | null }; Returns: { sale_id: string; order_number: string; total: number; goods: number; added: number }[] }
+      auto_fix_sales_vs_payments: { Args: { p_branch_id: string; p_trading_date: string; p_preview?: boolean | null }; Returns: { sale_id: string; order_number: string; payment_method: string; added: number }[] }
       backfill_invoice_numbers: { Args: { _book_id: string; _from: string; _to: string; _branch_id?: string | null }; Returns: number }
       balance_issues: { Args: { p_branch_id: string; p_trading_date: string }; Returns: { id: string; order_number: string; sold_at: string; payment_status: string; amount: number; total: number; goods: number; paid: number; posted: number; differs_in_goods: boolean; differs_in_payments: boolean; differs_in_books: boolean; is_late: boolean; voided_since: boolean; reason: string }[] }
       bank_account_figures: { Args: { _bank_account_id: string }; Returns: Json }

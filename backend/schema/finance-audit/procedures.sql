@@ -296,6 +296,44 @@ begin
   end loop;
 end $$;
 
+-- Adds what the payments of a day's sales lack, by the one way in which each was paid. Where there were several, or money
+-- is counted elsewhere too, only a person knows. With `p_preview` it says what it would do. Asked again it finds nothing.
+create function auto_fix_sales_vs_payments(p_branch_id uuid, p_trading_date date, p_preview boolean default false)
+returns table (sale_id uuid, order_number text, payment_method text, added numeric)
+language plpgsql security definer set search_path = public as $$
+#variable_conflict use_column
+declare
+  _sale sales;
+begin
+  perform internal.check_auditor(p_branch_id);
+  for sale_id in
+    select sales.id
+    from internal.sale_figures(p_branch_id, p_trading_date, p_trading_date) as figures
+    join sales on sales.id = figures.sale_id
+    where differs_in_payments and not differs_in_goods
+    order by sales.created_at, sales.id
+  loop
+    select * into _sale from sales where sales.id = auto_fix_sales_vs_payments.sale_id for no key update;
+    payment_method := lower(_sale.payment_method);
+    continue when (payment_method = any ('{cash,card,eft}')) is not true or exists (
+      select from pos_payments as payment
+      where payment.sale_id = _sale.id and lower(payment.payment_method) is distinct from lower(_sale.payment_method));
+    select _sale.total_amount - coalesce(sum(amount), 0) into added from pos_payments as payment where payment.sale_id = _sale.id;
+    -- Money that is there beyond the total was taken from somebody.
+    continue when abs(added) <= 0.01 or sign(added) <> sign(_sale.total_amount);
+    order_number := _sale.order_number;
+    if not p_preview then
+      insert into pos_payments (sale_id, payment_method, amount, created_at)
+      values (_sale.id, payment_method, added, _sale.created_at);
+      perform internal.try_to_post_sale(_sale.id);
+      perform internal.note_repair(
+        p_branch_id, 'balance_audit_payment_added', _sale.id::text, null,
+        jsonb_build_object('order_number', order_number, 'payment_method', payment_method, 'amount', added));
+    end if;
+    return next;
+  end loop;
+end $$;
+
 -- Posts what the books lack of these days, sales and deposits, and corrects what they hold otherwise. Each journal is
 -- written whole or not at all, and what can't be posted stays named with its reason.
 create function repost_missing_sales_to_gl(_branch_id uuid, _from_date date, _to_date date)
@@ -453,6 +491,6 @@ end $$;
 
 revoke execute on function
   reconcile_daily_balance(uuid, date), reconcile_daily_balance_range(uuid, integer), balance_issues(uuid, date),
-  auto_fix_sales_vs_items(uuid, date, boolean), repost_missing_sales_to_gl(uuid, date, date), sales_without_items(uuid),
-  amend_day_end(uuid, date), reattach_sale_items(uuid, jsonb), reclassify_sale_as_hdc(uuid)
+  auto_fix_sales_vs_items(uuid, date, boolean), auto_fix_sales_vs_payments(uuid, date, boolean),
+  repost_missing_sales_to_gl(uuid, date, date), sales_without_items(uuid), amend_day_end(uuid, date), reattach_sale_items(uuid, jsonb), reclassify_sale_as_hdc(uuid)
 from public, anon;

@@ -28,10 +28,9 @@ const LISTS = [
 export function CashUpHistory(props: CashUpHistoryProps) {
   const [list, setList] = useState<(typeof LISTS)[number]['value']>('closures')
   const canOpen = useCanOpen()
-  const links = [
-    { label: 'Day-End Reports', path: tabPath('cashup') },
-    { label: 'View report', path: `${tabPath('reports')}&report=daily-cashup` },
-  ].filter(({ path }) => canOpen(path))
+  const links = [{ label: 'View report', path: `${tabPath('reports')}&report=daily-cashup` }].filter(
+    ({ path }) => canOpen(path),
+  )
   const toggle = (
     <SegmentedToggle options={LISTS} value={list} onChange={setList} className="max-sm:[&_button]:px-2" />
   )
@@ -150,7 +149,7 @@ function Closures({ limit = 7, toggle, ...place }: ListProps) {
         onRetry={refetch}
         onRowClick={setOpened}
         toolbar={toggle}
-        empty={{ title: 'No day-end closures yet', description: 'Run a Z-Report to see history here.' }}
+        empty={{ title: 'No day-end closures yet. Run a Z-Report to see history here.' }}
       />
       {opened && <ClosureDialog closure={opened} onClose={() => setOpened(undefined)} />}
     </>

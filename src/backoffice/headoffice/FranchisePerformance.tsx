@@ -126,16 +126,12 @@ interface ChartsProps {
 }
 
 function Charts({ sales, until, periodDays }: ChartsProps) {
-  if (sales && sumOf(sales.branches).count === 0) return null
   const waiting = <Skeleton className="h-48 sm:h-56" />
   return (
     <div className="grid grid-cols-1 gap-4 lg:grid-cols-[minmax(0,1fr)_20rem]">
-      {/* One day is no trend. */}
-      {periodDays > 1 && (
-        <Section title="Revenue Trend">
-          {sales ? <TakingsChart takings={trendOf(sales, until, periodDays)} /> : waiting}
-        </Section>
-      )}
+      <Section title="Revenue Trend">
+        {sales ? <TakingsChart takings={trendOf(sales, until, periodDays)} /> : waiting}
+      </Section>
       <Section title="Order Type Mix">{sales ? <OrderTypeMix types={sales.order_types} /> : waiting}</Section>
     </div>
   )

@@ -28,6 +28,9 @@ export function OrderTypeMix({ types }: { types: Record<string, number> }) {
   return (
     <div className="flex items-center gap-3 py-2">
       <svg viewBox="0 0 42 42" aria-hidden="true" className="size-24 shrink-0 -rotate-90">
+        {drawn.length === 0 && (
+          <circle cx="21" cy="21" r={RADIUS} fill="none" strokeWidth="7" className="stroke-foreground/12" />
+        )}
         {drawn.map(({ type, share, begin, colour }) => (
           <circle
             key={type}
@@ -42,6 +45,7 @@ export function OrderTypeMix({ types }: { types: Record<string, number> }) {
           />
         ))}
       </svg>
+      {drawn.length === 0 && <p className="text-muted-foreground">No orders in this period</p>}
       <ul className="min-w-0 grow divide-y divide-hairline">
         {drawn.map(({ type, number, share, colour }) => (
           <li key={type} className="flex items-baseline gap-1.5 py-1.5 tabular-nums">

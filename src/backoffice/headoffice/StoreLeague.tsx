@@ -221,14 +221,14 @@ function StoreRow({ store, place }: { store: StoreSales; place: number }) {
 }
 
 function Health({ score }: { score: number | null }) {
-  // Nobody has measured it: 0% would be the worst of all shops.
-  if (score === null) return <span className="text-muted-foreground">—</span>
+  // What nobody has measured says so as its risk.
+  const measured = score ?? 0
   return (
     <span className="flex items-center gap-2 tabular-nums">
       <span aria-hidden className="h-1.5 w-20 bg-foreground/12">
-        <span className="block h-full bg-primary" style={{ width: `${score}%` }} />
+        <span className="block h-full bg-primary" style={{ width: `${measured}%` }} />
       </span>
-      {Math.round(score)}%
+      {Math.round(measured)}%
     </span>
   )
 }

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { ClipboardList, LayoutDashboard, Lock, Trash2, Truck } from 'lucide-react'
+import { Link } from 'react-router'
 import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { count } from '@/shared/officeText'
@@ -7,10 +8,12 @@ import { DeviceJournal } from '@/terminal/localJournal/DeviceJournal'
 import { ActionTile } from '@/ui/ActionTile'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
+import { Card } from '@/ui/Card'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Group, Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
+import { State } from '@/ui/State'
 import { StoreInfrastructure } from '../branches/StoreInfrastructure'
 import { FigureStrip } from '../frame/FigureStrip'
 import { Freshness, RefreshButton } from '../frame/Freshness'
@@ -57,7 +60,12 @@ export function StoreOverview() {
         icon={<LayoutDashboard />}
         title="Store Command Center"
         subtitle={branchName && `${branchName} — today's snapshot`}
-        state={<Freshness updatedAt={today.dataUpdatedAt} failed={today.isError} />}
+        state={
+          <>
+            {!today.isError && <State tone="success">Live</State>}
+            <Freshness updatedAt={today.dataUpdatedAt} failed={today.isError} />
+          </>
+        }
         actions={<RefreshButton isFetching={today.isFetching} onRefresh={today.refetch} />}
       />
       {branchId && <NoProducts branchId={branchId} />}
@@ -66,7 +74,6 @@ export function StoreOverview() {
       ) : (
         <Today figures={today.data} />
       )}
-      <DeviceJournal />
       {branchId && <CashUpHistory branchId={branchId} />}
       {tenantId && branchId && <StoreInfrastructure tenantId={tenantId} branchId={branchId} />}
       <DownloadSection />
@@ -105,6 +112,8 @@ function Today({ figures }: { figures: BranchFigures | undefined }) {
     <>
       <TodayFigures figures={figures} />
       <AtWork figures={figures} />
+      <DeviceJournal />
+      <DayEndReports />
       <div className="grid grid-cols-1 gap-4 lg:grid-cols-[minmax(0,1fr)_20rem]">
         <div className="flex min-w-0 flex-col gap-4 max-lg:order-last">
           <Section
@@ -146,6 +155,27 @@ function AtWork({ figures }: { figures: BranchFigures | undefined }) {
         { label: 'Peak Hour', value: figures ? peakHour(figures) : '…' },
       ]}
     />
+  )
+}
+
+function DayEndReports() {
+  const path = useTabLink()('cashup')
+  if (!path) return null
+  return (
+    <Card className="relative flex items-center gap-4 p-3 hover:border-mark">
+      <div className="mr-auto min-w-0">
+        <h2 className="font-semibold">Day-End Reports</h2>
+        <p className="text-pretty text-muted-foreground text-xs">
+          Completed cash-ups, Z-reads and branch day-end reports will appear here for quick reference.
+        </p>
+      </div>
+      <Button asChild variant="outline" size="sm">
+        {/* All of the card leads there. */}
+        <Link to={path} aria-label="Open Day-End Reports" className="after:absolute after:inset-0">
+          Open
+        </Link>
+      </Button>
+    </Card>
   )
 }
 

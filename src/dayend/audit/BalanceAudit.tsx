@@ -7,7 +7,7 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { count } from '@/shared/officeText'
 import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
-import { DateField } from '@/ui/DateField'
+import { SearchField } from '@/ui/dataTable/DataTableToolbar'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
@@ -19,7 +19,6 @@ import { BalanceCalendar } from './BalanceCalendar'
 import { BALANCES, readHolidays, reconcileDailyBalanceRange } from './balances'
 import { DayBalance } from './DayBalance'
 import { ForBookkeepers } from './ForBookkeepers'
-import { PostDays } from './PostDays'
 
 const RANGES = [7, 30, 60, 90].map((value) => ({ value, label: `${value}D` }))
 const USUAL_DAYS = 30
@@ -63,11 +62,14 @@ function AuditHere() {
 
 type Shown = 'all' | 'balanced' | 'issues'
 
+const isDay = (text: string) => /^\d{4}-\d\d-\d\d$/.test(text) && !Number.isNaN(Date.parse(text))
+
 const TITLES: Partial<Record<Shown, string>> = { issues: 'Days with issues', balanced: 'Balanced days' }
 
 function Audit({ branchId, branchChoice }: { branchId?: string; branchChoice: React.ReactNode }) {
   const [days, setDays] = useState(USUAL_DAYS)
   const [shown, show] = useState<Shown>('all')
+  const [search, setSearch] = useState('')
   const [address, setAddress] = useSearchParams()
   const dayAt = useRef<HTMLDivElement>(null)
   const client = useQueryClient()
@@ -85,8 +87,10 @@ function Audit({ branchId, branchChoice }: { branchId?: string; branchChoice: Re
   const rows = range.data ?? []
   const atFault = rows.filter(({ overall_ok }) => !overall_ok)
   const counts = { all: rows.length, balanced: rows.length - atFault.length, issues: atFault.length }
-  const found =
-    shown === 'all' ? rows : rows.filter(({ overall_ok }) => overall_ok === (shown === 'balanced'))
+  const found = rows.filter(
+    ({ trading_date, overall_ok }) =>
+      trading_date.includes(search.trim()) && (shown === 'all' || overall_ok === (shown === 'balanced')),
+  )
   // Whoever comes here wants to know what is wrong.
   const chosen = address.get('day') ?? atFault.at(-1)?.trading_date ?? addDays(sastDateString(), -1)
   const choose = (day: TradingDate) => {
@@ -100,11 +104,16 @@ function Audit({ branchId, branchChoice }: { branchId?: string; branchChoice: Re
     // On a phone the day stands below the calendar.
     dayAt.current?.scrollIntoView({ block: 'nearest' })
   }
+  const find = (text: string) => {
+    setSearch(text)
+    // Also one that the calendar doesn't reach.
+    if (isDay(text.trim())) choose(text.trim())
+  }
 
   return (
     <>
       <PageHeader
-        back={{ to: '/dashboard', label: 'Command Center' }}
+        back={{ to: '/dashboard', label: 'Back to Command Center' }}
         title="Balance Audit"
         subtitle="Sales vs Items vs Cash-Up vs Ledger — reconciled per trading day."
         actions={
@@ -133,24 +142,19 @@ function Audit({ branchId, branchChoice }: { branchId?: string; branchChoice: Re
           value={shown}
           onChange={show}
         />
-        <DateField
-          aria-label="Find date"
-          className="w-40 max-sm:w-44"
-          value={chosen}
-          onValueChange={(day) => day && choose(day)}
-        />
-        {(days !== USUAL_DAYS || shown !== 'all') && (
+        <SearchField placeholder="Find date (YYYY-MM-DD)" text={search} onType={find} />
+        {(days !== USUAL_DAYS || shown !== 'all' || search !== '') && (
           <Button
             variant="ghost"
             onClick={() => {
               setDays(USUAL_DAYS)
               show('all')
+              setSearch('')
             }}
           >
             Clear filters
           </Button>
         )}
-        {branchId && <PostDays branchId={branchId} rows={rows} />}
       </div>
       {range.error && !range.data ? (
         <LoadError what="The balances" error={range.error} onRetry={range.refetch} />

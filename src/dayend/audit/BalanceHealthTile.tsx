@@ -33,8 +33,8 @@ export function BalanceHealthTile() {
     <StatCard
       {...tile}
       color="destructive"
-      value={count(data.days)}
-      sub={`${data.days === 1 ? 'day doesn’t' : 'days don’t'} balance${where}`}
+      value="✗"
+      sub={`${count(data.days)} ${data.days === 1 ? 'day' : 'days'}${where}`}
     />
   )
 }

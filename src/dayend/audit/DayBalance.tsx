@@ -3,6 +3,7 @@ import { CircleCheck, CircleX } from 'lucide-react'
 import { useState } from 'react'
 import { day } from '@/shared/officeText'
 import type { TradingDate } from '@/shared/tradingDay'
+import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
 import { LoadError } from '@/ui/LoadError'
 import { Skeleton } from '@/ui/Skeleton'
@@ -28,16 +29,22 @@ export function DayBalance({ branchId, date }: DayProps) {
   if (!data) {
     return <Card className="p-4 text-muted-foreground">Nothing was sold on {day(date)}.</Card>
   }
+  // Another day begins with none opened.
+  return <Day key={data.trading_date} row={data} />
+}
+
+function Day({ row }: { row: DailyBalance }) {
+  const [opened, open] = useState<CheckKind | null>(null)
   return (
     <div className="grid gap-4">
-      <Checks row={data} />
-      {!data.sales_vs_closure_ok && <CashUpHere row={data} />}
+      <Checks row={row} onOpen={open} />
+      {!row.sales_vs_closure_ok && <CashUpHere row={row} onPull={() => open('closure')} />}
+      <Investigation row={row} kind={opened} onClose={() => open(null)} />
     </div>
   )
 }
 
-function Checks({ row }: { row: DailyBalance }) {
-  const [opened, open] = useState<CheckKind | null>(null)
+function Checks({ row, onOpen }: { row: DailyBalance; onOpen: (kind: CheckKind) => void }) {
   const Verdict = row.overall_ok ? CircleCheck : CircleX
   return (
     <Card className="p-3 sm:p-4">
@@ -50,18 +57,23 @@ function Checks({ row }: { row: DailyBalance }) {
           <BalanceCheckTile
             key={check.kind}
             check={check}
-            onOpen={check.value === null ? undefined : () => open(check.kind)}
+            onOpen={check.value === null ? undefined : () => onOpen(check.kind)}
           />
         ))}
       </div>
-      <Investigation row={row} kind={opened} onClose={() => open(null)} />
     </Card>
   )
 }
 
 /** What somebody has to decide stands on the page, and not only behind its figure. */
-function CashUpHere({ row }: { row: DailyBalance }) {
+function CashUpHere({ row, onPull }: { row: DailyBalance; onPull: () => void }) {
   const { data, error, refetch } = useBalanceIssues(row)
   if (error && !data) return <LoadError what="The sales behind it" error={error} onRetry={refetch} />
-  return data ? <CashUp row={row} issues={data} /> : <Skeleton className="h-40" />
+  if (!data) return <Skeleton className="h-40" />
+  const pull = (
+    <Button size="sm" variant="outline" onClick={onPull}>
+      Push / Pull from terminals
+    </Button>
+  )
+  return <CashUp row={row} issues={data} pull={pull} />
 }

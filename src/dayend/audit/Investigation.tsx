@@ -1,9 +1,18 @@
 import { money } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
-import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Button } from '@/ui/Button'
+import {
+  Dialog,
+  DialogBody,
+  DialogClose,
+  DialogContent,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/Dialog'
 import { FactRow } from '@/ui/Facts'
 import { LoadError } from '@/ui/LoadError'
-import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
 import {
   type BalanceCheck,
@@ -29,12 +38,12 @@ const WORDS: Record<CheckKind, { about: string; fix?: string }> = {
   payments: {
     about:
       "Payments recorded on the sale don't add up to the sale total. Usually caused by a split payment failure or a refund without a linked negative payment.",
-    fix: 'Ask whoever took the money, and compare the card slips. A voucher counts only where one was redeemed. A till’s manager can correct how a sale was paid.',
+    fix: 'Ask whoever took the money, compare the card slips, and add the payments that are missing. For refunds, a matching negative payment must exist. A voucher counts only where one was redeemed. A till’s manager can correct how a sale was paid.',
   },
   closure: {
     about:
       'The closed cash-up total for the day is different from what reached the cloud. Almost always an offline queue that never flushed, or sales posted after close.',
-    fix: 'Start the offline terminal(s) with the missing queue and let them send it. If a terminal was wiped, reconcile the closure totals against the printed Z-read.',
+    fix: 'Boot the offline terminal(s) with the missing queue and let them replay it. If the terminal was wiped, manually reconcile the closure totals against the printed Z-read.',
   },
   ledger: {
     about:
@@ -72,18 +81,15 @@ function Opened({ row, check }: { row: DailyBalance; check: BalanceCheck }) {
       </DialogHeader>
       <DialogBody className="grid content-start gap-4">
         <Compared check={check} />
-        {!ok && <Causes row={row} kind={kind} />}
+        {(!ok || kind === 'ledger') && <Causes row={row} kind={kind} />}
         {!ok && fix && <Alert title="How to fix">{fix}</Alert>}
-        {/* Where sales are known to be missing, the tills stand among the causes. */}
-        {kind === 'closure' && (ok || row.missing_sales === 0) && (
-          <Section
-            title="Push / Pull from terminals"
-            note="Ask an online terminal to send what waits on it now."
-          >
-            <TerminalPullPanel branchId={row.branch_id} />
-          </Section>
-        )}
+        {kind === 'closure' && <TerminalPullPanel branchId={row.branch_id} />}
       </DialogBody>
+      <DialogFooter>
+        <DialogClose asChild>
+          <Button variant="outline">Close</Button>
+        </DialogClose>
+      </DialogFooter>
     </>
   )
 }
@@ -112,11 +118,11 @@ function Causes({ row, kind }: { row: DailyBalance; kind: CheckKind }) {
   if (kind === 'ledger') return <Ledger row={row} issues={where((issue) => issue.differs_in_books)} />
   const issues = where((issue) => (kind === 'items' ? issue.differs_in_goods : issue.differs_in_payments))
   if (issues.length === 0) return <NoneFound />
-  return kind === 'items' ? <Lines row={row} issues={issues} /> : <Payments issues={issues} />
+  return kind === 'items' ? <Lines row={row} issues={issues} /> : <Payments row={row} issues={issues} />
 }
 
 const NoneFound = () => (
   <p className="text-muted-foreground">
-    No offending rows found at row-level. A variance may be caused by rounding or a header-only correction.
+    No offending rows found at row-level. The variance may be caused by rounding or a header-only correction.
   </p>
 )

@@ -1,32 +1,38 @@
 import { count, dateTime, money } from '@/shared/officeText'
+import { State } from '@/ui/State'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import type { BalanceIssue } from './balances'
 
 /** More than anybody reads one by one. */
 const SHOWN = 50
 
-interface IssueTableProps {
-  issues: readonly BalanceIssue[]
-  /** What the total is compared with. */
-  other?: string
-  amountOf?: (issue: BalanceIssue) => number
-  withReason?: boolean
+/** What the total of a sale is held against. */
+const COMPARED = {
+  items: { total: 'Header', other: 'Items', amountOf: (issue: BalanceIssue) => issue.goods },
+  payments: { total: 'Total', other: 'Paid', amountOf: (issue: BalanceIssue) => issue.paid },
 }
 
-export function IssueTable({ issues, other, amountOf, withReason }: IssueTableProps) {
+interface IssueTableProps {
+  issues: readonly BalanceIssue[]
+  compared?: keyof typeof COMPARED | 'ledger'
+}
+
+export function IssueTable({ issues, compared }: IssueTableProps) {
+  const other = compared && compared !== 'ledger' ? COMPARED[compared] : undefined
   return (
     <>
       <Table>
         <TableHeader>
           <TableRow>
             <TableHead className="pl-0">Sale</TableHead>
-            <TableHead numeric>Total</TableHead>
-            {other && <TableHead numeric>{other}</TableHead>}
+            <TableHead numeric>{other?.total ?? 'Total'}</TableHead>
+            {other && <TableHead numeric>{other.other}</TableHead>}
             {other && (
               <TableHead numeric className="pr-0 max-sm:hidden">
-                Difference
+                Δ
               </TableHead>
             )}
+            {compared === 'ledger' && <TableHead className="pr-0">Status</TableHead>}
           </TableRow>
         </TableHeader>
         <TableBody>
@@ -38,15 +44,24 @@ export function IssueTable({ issues, other, amountOf, withReason }: IssueTablePr
                   {dateTime(issue.sold_at)}
                   {issue.payment_status !== 'completed' && ` · ${issue.payment_status}`}
                 </span>
-                {withReason && issue.reason && (
+                {compared === 'ledger' && issue.reason && (
                   <span className="block text-destructive text-xs">{issue.reason}</span>
                 )}
               </TableCell>
-              <TableCell numeric>{money(other ? issue.total : issue.amount)}</TableCell>
-              {amountOf && <TableCell numeric>{money(amountOf(issue))}</TableCell>}
-              {amountOf && (
+              <TableCell numeric>{money(compared ? issue.total : issue.amount)}</TableCell>
+              {other && <TableCell numeric>{money(other.amountOf(issue))}</TableCell>}
+              {other && (
                 <TableCell numeric className="pr-0 text-destructive max-sm:hidden">
-                  {money(amountOf(issue) - issue.total)}
+                  {money(issue.total - other.amountOf(issue))}
+                </TableCell>
+              )}
+              {compared === 'ledger' && (
+                <TableCell className="pr-0">
+                  {issue.posted === 0 ? (
+                    <State needs="now">Not posted</State>
+                  ) : (
+                    <State needs="soon">Posted as {money(issue.posted)}</State>
+                  )}
                 </TableCell>
               )}
             </TableRow>

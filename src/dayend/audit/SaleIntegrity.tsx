@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { RefreshCw, Store } from 'lucide-react'
+import { CircleCheck, History, ListX, RefreshCw, Store, TriangleAlert } from 'lucide-react'
 import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { downloadCsv } from '@/shared/files'
@@ -12,6 +12,7 @@ import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
 import { StatCard, StatRow } from '@/ui/StatCard'
+import { State } from '@/ui/State'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { notify } from '@/ui/toast'
 import { BALANCES } from './balances'
@@ -29,7 +30,7 @@ import {
 const SHOWN = 100
 
 export default function SaleIntegrityPage() {
-  const { branchId } = usePortalContext().context
+  const { branchId, branchName } = usePortalContext().context
   if (!branchId) {
     return (
       <NoticeCard
@@ -41,13 +42,13 @@ export default function SaleIntegrityPage() {
   }
   return (
     <ForBookkeepers>
-      <SalesWithoutLines branchId={branchId} />
+      <SalesWithoutLines branchId={branchId} branchName={branchName ?? branchId} />
     </ForBookkeepers>
   )
 }
 
 /** Completed sales whose goods the backend doesn't know. */
-function SalesWithoutLines({ branchId }: { branchId: string }) {
+function SalesWithoutLines({ branchId, branchName }: { branchId: string; branchName: string }) {
   const { data, error, isFetching, refetch } = useQuery({
     queryKey: [BALANCES, branchId, 'without lines'],
     queryFn: () => readSalesWithoutLines(branchId),
@@ -58,6 +59,11 @@ function SalesWithoutLines({ branchId }: { branchId: string }) {
     <>
       <PageHeader
         title="Sale Integrity Repair"
+        subtitle={
+          <>
+            Completed sales with zero <code>sale_items</code> rows for {branchName}.
+          </>
+        }
         actions={
           <>
             <Button variant="outline" disabled={isFetching} onClick={() => void refetch()}>
@@ -84,20 +90,29 @@ function SalesWithoutLines({ branchId }: { branchId: string }) {
       {data && (
         <div className="grid gap-4">
           <StatRow>
-            <StatCard label="Without items" value={count(data.length)} sub="Sales of the last 12 months" />
             <StatCard
-              label="Offline orphans"
-              value={count(orphans.length)}
-              sub={`${sum(orphans)}, to be repaired`}
+              label="Total sales with no items"
+              value={count(data.length)}
+              sub="Of the last 12 months"
+              icon={ListX}
             />
             <StatCard
-              label="Historical Day Capture"
+              label="Historical Day Capture (expected)"
               value={count(captured.length)}
-              sub={`${sum(captured)}, as expected`}
+              sub={sum(captured)}
+              icon={History}
+              color="info"
+            />
+            <StatCard
+              label="Offline orphans (needs attention)"
+              value={count(orphans.length)}
+              sub={sum(orphans)}
+              icon={orphans.length > 0 ? TriangleAlert : CircleCheck}
+              color={orphans.length > 0 ? 'destructive' : 'success'}
             />
           </StatRow>
           <Section
-            title="Offline orphans"
+            title={`Offline orphans (${count(orphans.length)})`}
             note="Their items never reached the backend. The terminal where a sale was rung up may still have them."
           >
             {orphans.length > 0 ? (
@@ -110,8 +125,8 @@ function SalesWithoutLines({ branchId }: { branchId: string }) {
           </Section>
           {captured.length > 0 && (
             <Section
-              title="Historical Day Capture"
-              note="They were captured by their totals alone. There is nothing to repair."
+              title={`Historical Day Capture (${count(captured.length)}) — no action needed`}
+              note="These sales are totals-only records booked through the Historical Day Capture wizard. They intentionally have no line items and should not be repaired."
             >
               <Sales sales={captured} />
             </Section>
@@ -133,6 +148,8 @@ function Sales({ sales, repairable }: { sales: readonly SaleWithoutLines[]; repa
           <TableRow>
             <TableHead className="pl-0">Order #</TableHead>
             <TableHead numeric>Amount</TableHead>
+            {repairable && <TableHead className="max-sm:hidden">Payment</TableHead>}
+            <TableHead className="max-sm:hidden">Date</TableHead>
             {repairable && <TableHead className="max-lg:hidden">Client Ref</TableHead>}
             {repairable && <TableHead className="pr-0">Repair</TableHead>}
           </TableRow>
@@ -141,15 +158,23 @@ function Sales({ sales, repairable }: { sales: readonly SaleWithoutLines[]; repa
           {sales.slice(0, SHOWN).map((sale) => (
             <TableRow key={sale.id}>
               <TableCell className="pl-0">
-                {sale.order_number ?? sale.id.slice(0, 8)}
-                <span className="block text-muted-foreground text-xs">
+                <span className="whitespace-nowrap">{sale.order_number ?? sale.id.slice(0, 8)}</span>
+                <span className="block text-muted-foreground text-xs sm:hidden">
                   {dateTime(sale.created_at)} · {sale.payment_method ?? '—'}
-                  {sale.is_adjusted && ' · has an adjustment line'}
                 </span>
+                {sale.is_adjusted && (
+                  <span className="block text-muted-foreground text-xs">has an adjustment line</span>
+                )}
               </TableCell>
               <TableCell numeric>{money(sale.total_amount)}</TableCell>
               {repairable && (
-                <TableCell className="text-muted-foreground max-lg:hidden">
+                <TableCell className="max-sm:hidden">
+                  {sale.payment_method ? <State>{sale.payment_method}</State> : '—'}
+                </TableCell>
+              )}
+              <TableCell className="whitespace-nowrap max-sm:hidden">{dateTime(sale.created_at)}</TableCell>
+              {repairable && (
+                <TableCell className="w-full max-w-0 truncate text-muted-foreground max-lg:hidden">
                   {sale.client_sale_id ?? '—'}
                 </TableCell>
               )}
@@ -193,7 +218,7 @@ function Repair({ sale }: { sale: SaleWithoutLines }) {
   })
   const isBusy = reattach.isPending || reclassify.isPending
   return (
-    <div className="flex flex-wrap gap-2">
+    <div className="flex gap-2 max-sm:flex-wrap">
       <Button size="sm" variant="outline" disabled={isBusy} onClick={() => reattach.mutate()}>
         <span>
           Reattach<span className="max-sm:sr-only"> from this terminal</span>
@@ -206,7 +231,7 @@ function Repair({ sale }: { sale: SaleWithoutLines }) {
         onClick={async () => {
           const agreed = await confirm({
             title: `Reclassify ${name} as Historical Day Capture?`,
-            consequence: 'This marks the sale as totals-only. It cannot be undone from here.',
+            consequence: 'This marks the sale as totals-only. It cannot be undone from the UI.',
             action: 'Reclassify',
             destructive: true,
           })

@@ -6,6 +6,7 @@ import { openBook } from '../../../backend/schema/openSchema'
 import { type Backend, clientFor, startTestBackend } from '../../../backend/testing'
 import { readBalanceHealth } from './balanceHealth'
 import {
+  addMissingPayments,
   amendDayEnd,
   fixLines,
   postMissing,
@@ -185,7 +186,8 @@ describe('a repair', () => {
     await renamed('2200', '2201')
     const { saleId } = await sell()
     expect(await postMissing(shop.tenant.branchId, [day])).toEqual({
-      posted: 0,
+      sales: 0,
+      deposits: 0,
       failed: 1,
       reason: 'The book has no account 2200',
     })
@@ -201,8 +203,8 @@ describe('a repair', () => {
       'select trading_date::text as yesterday from sales where id = $1',
       saleId,
     )) as [{ yesterday: string }]
-    expect(await postMissing(shop.tenant.branchId, [yesterday])).toEqual({ posted: 1, failed: 0 })
-    expect(await postMissing(shop.tenant.branchId, [yesterday])).toEqual({ posted: 0, failed: 0 })
+    expect(await postMissing(shop.tenant.branchId, [yesterday])).toEqual({ sales: 1, deposits: 0, failed: 0 })
+    expect(await postMissing(shop.tenant.branchId, [yesterday])).toEqual({ sales: 0, deposits: 0, failed: 0 })
     expect([await balance('1010'), await balance('4100'), await balance('2200')]).toEqual([38, 35.39, 2.61])
     expect(await repairs()).toEqual([
       { action_type: 'balance_audit_reposted', user_id: shop.tenant.people.branch_manager.id },
@@ -229,7 +231,7 @@ describe('a repair', () => {
       expect([byProcedure.error, byRow.error?.code]).toEqual([null, '42501'])
     }
     expect(await rows('select from journal_entries where source_id = $1', saleId)).toEqual([])
-    expect(await postMissing(shop.tenant.branchId, [day])).toEqual({ posted: 1, failed: 0 })
+    expect(await postMissing(shop.tenant.branchId, [day])).toEqual({ sales: 1, deposits: 0, failed: 0 })
   })
 
   it('banks the cash of a day end that the ledger refused', async () => {
@@ -246,7 +248,7 @@ describe('a repair', () => {
       closure!.source,
     )
     expect(await today()).toMatchObject({ unbanked: 'No account 6900', closure_vs_ledger_ok: false })
-    expect(await postMissing(shop.tenant.branchId, [day])).toEqual({ posted: 1, failed: 0 })
+    expect(await postMissing(shop.tenant.branchId, [day])).toEqual({ sales: 0, deposits: 1, failed: 0 })
     expect([await balance('1010'), await balance('1100'), await balance('6900')]).toEqual([-1000, 990, 10])
     expect(await today()).toMatchObject({ overall_ok: true })
   })
@@ -265,6 +267,27 @@ describe('a repair', () => {
     expect(await fixLines(shop.tenant.branchId, day)).toEqual(planned)
     expect(await fixLines(shop.tenant.branchId, day)).toEqual([])
     expect((await readBalanceIssues(shop.tenant.branchId, day)).map(({ id }) => id)).toEqual([unpaid.saleId])
+    expect(await repairs()).toHaveLength(2)
+  })
+
+  it('adds a missing payment as the sale was paid, and leaves to a person what nobody can know', async () => {
+    const [unpaid, partly, split, changed] = [await sell(), await sell(), await sell(), await sell()]
+    await rows('delete from pos_payments where sale_id = any ($1)', [unpaid.saleId, changed.saleId])
+    await rows('update pos_payments set amount = 30 where sale_id = any ($1)', [partly.saleId, split.saleId])
+    await rows(`update sales set payment_method = 'split' where id = $1`, split.saleId)
+    await rows('update sale_items set subtotal = 1 where sale_id = $1', changed.saleId)
+    const planned = await addMissingPayments(shop.tenant.branchId, day, true)
+    expect(planned).toEqual([
+      expect.objectContaining({ sale_id: unpaid.saleId, payment_method: 'cash', added: 38 }),
+      expect.objectContaining({ sale_id: partly.saleId, payment_method: 'cash', added: 8 }),
+    ])
+    expect(await repairs()).toEqual([])
+    expect(await addMissingPayments(shop.tenant.branchId, day)).toEqual(planned)
+    expect(await addMissingPayments(shop.tenant.branchId, day)).toEqual([])
+    expect((await readBalanceIssues(shop.tenant.branchId, day)).map(({ id }) => id)).toEqual([
+      split.saleId,
+      changed.saleId,
+    ])
     expect(await repairs()).toHaveLength(2)
   })
 

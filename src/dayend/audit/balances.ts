@@ -8,6 +8,7 @@ type Functions = Database['public']['Functions']
 export type DailyBalance = Functions['reconcile_daily_balance']['Returns'][number]
 export type BalanceIssue = Functions['balance_issues']['Returns'][number]
 export type LineFix = Functions['auto_fix_sales_vs_items']['Returns'][number]
+export type PaymentFix = Functions['auto_fix_sales_vs_payments']['Returns'][number]
 
 /** What begins the key of every query of the audit. A repair has all of them read again. */
 export const BALANCES = 'balances'
@@ -70,7 +71,7 @@ export function checksOf(row: DailyBalance): BalanceCheck[] {
   const { sales_total: sales, next_day_total: later, has_closure: isClosed } = row
   const closed = row.closure_total + later
   const ledger = row.ledger_revenue + row.ledger_vat
-  const ofSales = (other: number) => `Sales ${money(sales)} · Δ ${differenceText(sales - other)}`
+  const ofSales = (other: number) => `Sales ${money(sales)} · Δ\u00a0${differenceText(sales - other)}`
   return [
     {
       kind: 'items',
@@ -96,7 +97,7 @@ export function checksOf(row: DailyBalance): BalanceCheck[] {
       against: sales,
       ok: row.sales_vs_closure_ok,
       hint: isClosed
-        ? `${plural(row.closure_count, 'txn')} · Δ ${differenceText(sales - closed)}`
+        ? `${txnsText(row.closure_count)} · Δ\u00a0${differenceText(sales - closed)}`
         : 'No day-end for this date',
     },
     {
@@ -107,15 +108,33 @@ export function checksOf(row: DailyBalance): BalanceCheck[] {
       against: isClosed ? closed : sales,
       ok: row.closure_vs_ledger_ok,
       hint: isClosed
-        ? `Cash-Up ${money(closed)} · Δ ${differenceText(closed - ledger)}`
+        ? `Cash-Up ${money(closed)} · Δ\u00a0${differenceText(closed - ledger)}`
         : 'No closure to compare',
     },
   ]
 }
 
-const plural = (number: number, one: string, many = `${one}s`) =>
-  `${count(number)} ${number === 1 ? one : many}`
+const plural = (number: number, one: string) => `${count(number)} ${number === 1 ? one : `${one}s`}`
 export const salesText = (number: number): string => plural(number, 'sale')
+export const txnsText = (number: number): string => plural(number, 'txn')
+
+/** How a day end differs from the sales that have arrived, late ones left out. */
+export function cashUpFaults(row: DailyBalance, issues: readonly BalanceIssue[]) {
+  const late = issues.filter((issue) => issue.is_late)
+  const voided = issues.filter((issue) => issue.voided_since)
+  const counted = row.closure_total + row.next_day_total + sumOf(late)
+  const beyond = row.has_closure ? counted - row.sales_total : 0
+  const sales = row.closure_count - voided.length + late.length
+  return {
+    late,
+    voided,
+    /** Counted, and no longer or not yet here. */
+    isMissing: row.missing_sales > 0 || (beyond - sumOf(voided) > 0.01 && sales > row.sales_count),
+    hasOtherFigures: Math.abs(beyond) > 0.01,
+  }
+}
+
+const sumOf = (issues: readonly BalanceIssue[]) => issues.reduce((sum, { amount }) => sum + amount, 0)
 
 export async function amendDayEnd(branchId: string, tradingDate: TradingDate): Promise<void> {
   await backendClient
@@ -142,8 +161,25 @@ export async function fixLines(branchId: string, tradingDate: TradingDate): Prom
   return data
 }
 
+/** Adds what the payments of a day's sales lack, or says what it would add. */
+export async function addMissingPayments(
+  branchId: string,
+  tradingDate: TradingDate,
+  isPreview = false,
+): Promise<PaymentFix[]> {
+  const { data } = await backendClient
+    .rpc('auto_fix_sales_vs_payments', {
+      p_branch_id: branchId,
+      p_trading_date: tradingDate,
+      p_preview: isPreview,
+    })
+    .throwOnError()
+  return data
+}
+
 export interface Posted {
-  posted: number
+  sales: number
+  deposits: number
   failed: number
   /** Why the first one failed. */
   reason?: string
@@ -155,14 +191,14 @@ export async function postMissing(
   days: readonly TradingDate[],
   onDay?: (done: number) => void,
 ): Promise<Posted> {
-  const result: Posted = { posted: 0, failed: 0 }
+  const result: Posted = { sales: 0, deposits: 0, failed: 0 }
   for (const [done, date] of days.entries()) {
     onDay?.(done)
     const { data } = await backendClient
       .rpc('repost_missing_sales_to_gl', { _branch_id: branchId, _from_date: date, _to_date: date })
       .throwOnError()
-    for (const { status } of data) {
-      if (status === 'posted') result.posted++
+    for (const { sale_id, status } of data) {
+      if (status === 'posted') result[sale_id ? 'sales' : 'deposits']++
       else {
         result.failed++
         result.reason ??= status.replace(/^error: /, '')
@@ -172,9 +208,10 @@ export async function postMissing(
   return result
 }
 
-export function postedText({ posted, failed, reason }: Posted): string {
-  if (posted + failed === 0) return 'The ledger has everything already'
-  const done = `Posted ${plural(posted, 'entry', 'entries')} to the ledger`
+export function postedText({ sales, deposits, failed, reason }: Posted): string {
+  if (sales + deposits + failed === 0) return 'No missing sales found'
+  const posted = [salesText(sales), ...(deposits > 0 ? [plural(deposits, 'cash deposit')] : [])]
+  const done = `Reposted ${posted.join(' and ')} to GL`
   return failed ? `${done}, ${count(failed)} failed: ${reason}` : done
 }
 

@@ -42,11 +42,25 @@ async function lastBeat(terminalId: string): Promise<string> {
   return data?.updated_at ?? ''
 }
 
+/** How far it is, in per cent, and what is under way. */
+export interface PullStep {
+  done: number
+  label: string
+}
+
+/** Nobody can tell how much waits on the till. */
+const replaying = (waited: number): PullStep => ({
+  done: Math.min(95, 30 + Math.round(waited * 65)),
+  label: 'Terminal replaying queue…',
+})
+
 /** A till or a backend of an earlier release knows only the public channel. One after the other: both have one name. */
-async function askToSync(terminalId: string): Promise<void> {
+async function askToSync(terminalId: string, onStep: (step: PullStep) => void): Promise<void> {
+  onStep({ done: 5, label: 'Opening channel…' })
   await callTerminal(terminalId, 'sync-now').catch((error) =>
     console.warn('The terminal was asked on its public channel only:', error),
   )
+  onStep({ done: 20, label: 'Sending pull request…' })
   await callTerminal(terminalId, 'sync-now', false)
 }
 
@@ -54,10 +68,15 @@ async function askToSync(terminalId: string): Promise<void> {
  * Has a terminal send at once what waits on it. It says that it is alive when it has done so: true once that sign has
  * come, false where it doesn't in time.
  */
-export async function pullFromTerminal(terminalId: string, waitMs = ANSWER_LIMIT_MS): Promise<boolean> {
+export async function pullFromTerminal(
+  terminalId: string,
+  waitMs = ANSWER_LIMIT_MS,
+  onStep: (step: PullStep) => void = () => {},
+): Promise<boolean> {
   const before = await lastBeat(terminalId)
-  await askToSync(terminalId)
-  for (const end = Date.now() + waitMs; Date.now() < end; ) {
+  await askToSync(terminalId, onStep)
+  for (const began = Date.now(); Date.now() < began + waitMs; ) {
+    onStep(replaying((Date.now() - began) / waitMs))
     await new Promise((resolve) => setTimeout(resolve, LOOK_EVERY_MS))
     if ((await lastBeat(terminalId)) !== before) return true
   }

@@ -1,31 +1,39 @@
+import type { ReactNode } from 'react'
 import { useNavigate } from 'react-router'
 import { tabPath } from '@/backoffice/tabs/officePage'
 import { pathAt } from '@/core/portal/addressedPlace'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { day, money } from '@/shared/officeText'
+import { count, day, money } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
-import { amendDayEnd, BALANCES, type BalanceIssue, type DailyBalance, salesText } from '../balances'
+import {
+  amendDayEnd,
+  BALANCES,
+  type BalanceIssue,
+  cashUpFaults,
+  type DailyBalance,
+  differenceText,
+  salesText,
+  txnsText,
+} from '../balances'
 import { IssueTable } from '../IssueTable'
-import { TerminalPullPanel } from '../TerminalPullPanel'
 
 interface CashUpProps {
   row: DailyBalance
   /** Of the whole day. */
   issues: readonly BalanceIssue[]
+  /** Leads to the terminals, where they don't stand below. */
+  pull?: ReactNode
 }
 
 /** Why the day end has other figures than the sales, and what has to be decided. */
-export function CashUp({ row, issues }: CashUpProps) {
+export function CashUp({ row, issues, pull }: CashUpProps) {
   const openInBranch = useBranchPage(row.branch_id)
-  const late = issues.filter((issue) => issue.is_late)
-  const voided = issues.filter((issue) => issue.voided_since)
-  const difference = row.closure_total + row.next_day_total - row.sales_total
-  const lateTotal = late.reduce((sum, { total }) => sum + total, 0)
+  const { late, voided, isMissing, hasOtherFigures } = cashUpFaults(row, issues)
   return (
     <>
       {!row.has_closure && (
@@ -48,7 +56,7 @@ export function CashUp({ row, issues }: CashUpProps) {
       {late.length > 0 && (
         <Section
           title={`${salesText(late.length)} arrived after the day was closed`}
-          note="They are in no day end and not in the ledger until a manager decides what becomes of them."
+          note="These sales were recorded (or synced from offline terminals) after cash-up was already finalised. They are in Sales, and in no day end and not in the Ledger until a manager decides what becomes of them."
           action={
             <span className="flex items-center gap-2">
               <State needs="soon">Posted after close</State>
@@ -61,28 +69,49 @@ export function CashUp({ row, issues }: CashUpProps) {
           <IssueTable issues={late} />
         </Section>
       )}
-      {row.has_closure && Math.abs(difference + lateTotal) > 0.01 && (
+      {isMissing && <Missing row={row} pull={pull} />}
+      {hasOtherFigures && (
         <Section
           title={
             voided.length > 0
               ? `${salesText(voided.length)} voided after the day was closed`
-              : 'Sales were changed after the day was closed'
+              : isMissing
+                ? 'If no terminal has them'
+                : 'Sales were changed after the day was closed'
           }
-          note="The day end still has the figures of before."
+          note={
+            isMissing
+              ? 'The day end can take over what the sales come to now.'
+              : 'The day end still has the figures of before.'
+          }
           action={<Amend row={row} />}
         >
           {voided.length > 0 && <IssueTable issues={voided} />}
         </Section>
       )}
-      {row.missing_sales > 0 && (
-        <Section
-          title="Missing transactions — likely offline queue"
-          note={`A cash-up has counted ${salesText(row.missing_sales)} more than have arrived. A till sends them as soon as it has a line.`}
-        >
-          <TerminalPullPanel branchId={row.branch_id} />
-        </Section>
-      )}
     </>
+  )
+}
+
+function Missing({ row, pull }: Pick<CashUpProps, 'row' | 'pull'>) {
+  const { closure_total, closure_count, sales_total, sales_count, missing_sales } = row
+  const variance = sales_total - row.next_day_total - closure_total
+  return (
+    <Section title="Missing transactions — likely offline queue" action={pull}>
+      <div className="grid gap-2">
+        <p>
+          {row.has_closure && variance < 0
+            ? `Cash-Up recorded ${money(closure_total)} (${txnsText(closure_count)}) but only ${money(sales_total)} (${count(sales_count)}) reached the cloud.`
+            : `A cash-up has counted ${salesText(missing_sales)} more than reached the cloud.`}
+        </p>
+        <p className="text-muted-foreground">
+          {row.has_closure && variance < 0 && `Variance: ${differenceText(variance)}. `}
+          These sales most likely wait in a terminal’s offline queue that never flushed. It is replayed the
+          next time the terminal boots and reconnects. If the terminal was reformatted or signed out, the
+          queue is lost and the closure totals should be manually reconciled.
+        </p>
+      </div>
+    </Section>
   )
 }
 

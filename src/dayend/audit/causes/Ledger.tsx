@@ -1,4 +1,7 @@
+import { useState } from 'react'
 import { count, day, money } from '@/shared/officeText'
+import { addDays, sastDateString } from '@/shared/tradingDay'
+import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { useSave } from '@/ui/record/useSave'
@@ -8,18 +11,31 @@ import {
   BALANCES,
   type BalanceIssue,
   type DailyBalance,
+  type Posted,
   postedText,
   postMissing,
   salesText,
 } from '../balances'
 import { IssueTable } from '../IssueTable'
 
+const say = (result: Posted) => notify[result.failed ? 'warning' : 'success'](postedText(result))
+
 export function Ledger({ row, issues }: { row: DailyBalance; issues: BalanceIssue[] }) {
+  return (
+    <>
+      {(issues.length > 0 || row.unbanked) && <Unposted row={row} issues={issues} />}
+      {row.closure_vs_ledger_ok && <Vat row={row} />}
+      <RepostMonth branchId={row.branch_id} />
+    </>
+  )
+}
+
+function Unposted({ row, issues }: { row: DailyBalance; issues: BalanceIssue[] }) {
   const { branch_id: branchId, trading_date: date } = row
   const post = useSave(() => postMissing(branchId, [date]), {
     failure: 'Not all was posted',
     refresh: [BALANCES],
-    onSaved: (result) => notify[result.failed ? 'warning' : 'success'](postedText(result)),
+    onSaved: say,
   })
   const change = issues.reduce((sum, { total, posted }) => sum + total - posted, 0)
   return (
@@ -44,13 +60,67 @@ export function Ledger({ row, issues }: { row: DailyBalance; issues: BalanceIssu
             if (agreed) post.mutate()
           }}
         >
-          {post.isPending ? 'Reposting…' : `Repost ${salesText(issues.length)} to GL`}
+          {post.isPending
+            ? 'Reposting…'
+            : issues.length > 0
+              ? `Repost ${salesText(issues.length)} to GL`
+              : 'Repost the deposit to GL'}
         </Button>
       }
     >
-      {issues.length > 0 && (
-        <IssueTable issues={issues} other="Posted" amountOf={(issue) => issue.posted} withReason />
-      )}
+      {issues.length > 0 && <IssueTable issues={issues} compared="ledger" />}
     </Section>
+  )
+}
+
+/** Whoever looks into the account of the sales finds less there than was taken. */
+function Vat({ row }: { row: DailyBalance }) {
+  if (Math.abs(row.ledger_vat) < 0.005) return null
+  const shown = row.has_closure ? 'Cash-Up' : 'Sales'
+  return (
+    <Alert title="What account 4100 lacks is VAT, not missing sales.">
+      {shown} {row.has_closure ? 'shows' : 'show'} the VAT-inclusive total (
+      {money(row.has_closure ? row.closure_total + row.next_day_total : row.sales_total)}) while the ledger
+      revenue account (4100) holds the VAT-exclusive figure ({money(row.ledger_revenue)}). Output VAT (
+      {money(row.ledger_vat)}) sits in account 2200. Add them together and they match.
+    </Alert>
+  )
+}
+
+const MONTH = 30
+
+/** A safety net: what the ledger has already stays as it is. */
+function RepostMonth({ branchId }: { branchId: string }) {
+  const [done, setDone] = useState(0)
+  const today = sastDateString()
+  const days = Array.from({ length: MONTH }, (_, place) => addDays(today, place - MONTH + 1))
+  const post = useSave(() => postMissing(branchId, days, setDone), {
+    failure: 'Not all was posted',
+    refresh: [BALANCES],
+    onSaved: say,
+  })
+  return (
+    <Alert
+      title="How to fix"
+      actions={
+        <Button
+          size="sm"
+          variant="outline"
+          disabled={post.isPending}
+          onClick={async () => {
+            const agreed = await confirm({
+              title: 'Repost the last 30 days?',
+              consequence: `Each sale and deposit from ${day(days[0])} on that the ledger lacks is posted once, and what it holds otherwise is reversed and posted anew. Sales, payments and stock stay as they are.`,
+              action: 'Repost',
+            })
+            if (agreed) post.mutate()
+          }}
+        >
+          {post.isPending ? `Reposting day ${done + 1} of ${MONTH}…` : 'Repost last 30 days'}
+        </Button>
+      }
+    >
+      Run the safety-net repost to make sure every sale in the last 30 days has a GL entry.
+    </Alert>
   )
 }

@@ -73,7 +73,7 @@ export function Lines({ row, issues }: { row: DailyBalance; issues: BalanceIssue
         </Button>
       }
     >
-      <IssueTable issues={issues} other="Lines" amountOf={(issue) => issue.goods} />
+      <IssueTable issues={issues} compared="items" />
     </Section>
   )
 }

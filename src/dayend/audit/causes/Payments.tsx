@@ -1,11 +1,63 @@
+import { money } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { confirm } from '@/ui/confirm'
+import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
-import type { BalanceIssue } from '../balances'
+import { notify } from '@/ui/toast'
+import { addMissingPayments, BALANCES, type BalanceIssue, type DailyBalance, salesText } from '../balances'
 import { IssueTable } from '../IssueTable'
 
-export function Payments({ issues }: { issues: BalanceIssue[] }) {
+export function Payments({ row, issues }: { row: DailyBalance; issues: BalanceIssue[] }) {
+  const { branch_id: branchId, trading_date: date } = row
+  const add = useSave(() => addMissingPayments(branchId, date), {
+    success: (fixed) => `Payments of ${salesText(fixed.length)} added`,
+    failure: 'The payments could not be added',
+    refresh: [BALANCES],
+  })
+  const ask = useSave(() => addMissingPayments(branchId, date, true), {
+    failure: 'The payments could not be added',
+    async onSaved(planned) {
+      if (planned.length === 0) {
+        notify.info('Nothing can be added by itself', {
+          description:
+            'These sales were paid in several ways, by voucher or account, or their lines differ too.',
+        })
+        return
+      }
+      const agreed = await confirm({
+        title: `Add the missing payments of ${salesText(planned.length)}?`,
+        consequence: (
+          <>
+            <ul className="list-disc pl-4">
+              {planned.map(({ sale_id, order_number, payment_method, added }) => (
+                <li key={sale_id}>
+                  {order_number ?? sale_id.slice(0, 8)}: {money(added)}, paid by {payment_method}
+                </li>
+              ))}
+            </ul>
+            <p>Add only what was really taken. What tills have counted stays as it is.</p>
+          </>
+        ),
+        action: 'Add payments',
+      })
+      if (agreed) add.mutate()
+    },
+  })
   return (
-    <Section title="Payments don’t add up to the sale">
-      <IssueTable issues={issues} other="Paid" amountOf={(issue) => issue.paid} />
+    <Section
+      title="Payments don’t add up to the sale"
+      action={
+        <Button
+          size="sm"
+          variant="outline"
+          disabled={ask.isPending || add.isPending}
+          onClick={() => ask.mutate()}
+        >
+          Add missing payments…
+        </Button>
+      }
+    >
+      <IssueTable issues={issues} compared="payments" />
     </Section>
   )
 }

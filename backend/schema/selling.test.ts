@@ -47,7 +47,7 @@ describe('numbers', () => {
     const { branch } = await openBranch()
     const next = () => row<{ n: string }>('select generate_order_number($1) as n', [branch.code])
     const { today } = await row<{ today: string }>(
-      `select to_char((now() at time zone 'UTC') + interval '2 hours', 'YYYYMMDD') as today`,
+      `select to_char((now() at time zone 'UTC') + interval '2 hours' - interval '5 hours', 'YYYYMMDD') as today`,
     )
     expect((await next()).n).toBe(`${branch.code}-${today}-0001`)
     expect((await next()).n).toBe(`${branch.code}-${today}-0002`)

@@ -37,7 +37,7 @@ const TABLES: Record<string, string> = {
   floor_plans: atBranch,
   floor_sections: atBranch,
   held_orders: `${atBranch} and status in ('held', 'awaiting_cashier_payment')
-    and (voucher_expires_at is null or voucher_expires_at > now()) order by held_at desc`,
+    and internal.can_be_paid(held_orders) order by held_at desc`,
   kitchen_stations: atBranch,
   loyalty_settings: 'customer_id = place.tenant',
   meal_types: active('tenant_id'),

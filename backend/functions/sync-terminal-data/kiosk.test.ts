@@ -168,15 +168,22 @@ describe('an order at a kiosk', () => {
     expect(later.products.map(({ name }) => name).sort()).toEqual(['Flat white', 'Muffin', 'Raw patty'])
   })
 
-  it('is paid on its own day at one till, and leaves the list by itself', async () => {
+  it('lasts a quarter of an hour, can be paid until its night is over, and leaves the list by itself', async () => {
     const { voucher } = await order([goods(muffin)])
     const recall = (at: string) => shop.ask('recall_held_order', { id: voucher.id, recalledAt: at })
-    const hours = (Date.parse(voucher.expiresAt) - Date.now()) / 3_600_000
-    expect(hours).toBeGreaterThan(0)
-    expect(hours).toBeLessThanOrEqual(24)
-    await rowsOf("update held_orders set voucher_expires_at = now() - interval '1 second' where id = $1", [
-      voucher.id,
-    ])
+    const [stored] = await rowsOf<{ lasts: string }>(
+      'select (voucher_expires_at - held_at)::text as lasts from held_orders where id = $1',
+      [voucher.id],
+    )
+    expect(stored!.lasts).toBe('00:15:00')
+    const age = (days: number) =>
+      rowsOf(
+        "update held_orders set voucher_expires_at = now() - interval '1 second', held_at = now() - $2 * interval '1 day' where id = $1",
+        [voucher.id, days],
+      )
+    await age(0)
+    expect(await onTill()).toEqual([expect.objectContaining({ id: voucher.id })])
+    await age(1)
     expect(await onTill()).toEqual([])
     expect(await recall('2026-12-01T08:00:00.000001Z')).toMatchObject({ code: 'NOT_HELD' })
 

@@ -22,7 +22,7 @@ const order = z.object({
 interface Voucher {
   id: string
   code: string
-  /** Until then a till takes the money for it. */
+  /** What the guest is told. A till takes the money afterwards too, until the night is over. */
   expiresAt: string
   /** What the till will bill. */
   lines: OrderedLine[]
@@ -41,7 +41,7 @@ export default terminalAction({
       `insert into held_orders
          (id, branch_id, terminal_id, customer_name, order_type, cart_data, status, source, voucher_code, voucher_expires_at)
        values ($1, $2, $3, coalesce((select name from patrons where id = $4 and customer_id = $5), $6), $7, $8,
-         'awaiting_cashier_payment', 'kiosk', $9, internal.end_of_trade())
+         'awaiting_cashier_payment', 'kiosk', $9, now() + interval '15 minutes')
        on conflict (id) do nothing`,
       [
         fields.id,
@@ -76,7 +76,7 @@ async function refuseTooMany(sql: Sql, { branchId, terminalId }: Place): Promise
   const { rows } = await sql.query<{ count: number }>(
     `select count(*)::int from held_orders
      where branch_id = $1 and status = 'awaiting_cashier_payment' and terminal_id is not distinct from $2
-       and voucher_expires_at > now()`,
+       and internal.can_be_paid(held_orders)`,
     [branchId, terminalId],
   )
   if (rows[0]!.count < MOST_UNPAID) return

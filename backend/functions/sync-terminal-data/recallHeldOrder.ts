@@ -19,7 +19,7 @@ export default terminalAction({
       `update held_orders set status = 'recalled', recalled_at = $3
        where id = $1 and branch_id = $2 and (
          recalled_at = $3
-         or status <> 'recalled' and (voucher_expires_at is null or voucher_expires_at > now()))
+         or status <> 'recalled' and internal.can_be_paid(held_orders))
        returning id`,
       [id, place.branchId, recalledAt],
     )

@@ -22,17 +22,22 @@ create function internal.order_number(code text, day date) returns text language
   where exists (select from branches where branches.code = order_number.code and access.serves(id, 'manager'))
 $$;
 
+-- Numbers begin anew at five in the morning. At midnight, two guests who wait for the same one would fetch each other's food.
+create function internal.order_day() returns date language sql stable as $$
+  select internal.day_of(now() - interval '5 hours')
+$$;
+
 -- For who moves goods before he makes the sale that goes with them.
 create function internal.hold_order_numbers(_branch_id uuid) returns void language sql set search_path = public as $$
   insert into internal.number_counters as counters (name, last_number)
-  select internal.order_counter(code, internal.day_of(now())), 0 from branches where id = _branch_id
+  select internal.order_counter(code, internal.order_day()), 0 from branches where id = _branch_id
   on conflict (name) do update set last_number = counters.last_number
 $$;
 
 -- Both null when no branch of the caller's has the code.
 create function generate_order_number(branch_code text) returns text
 language sql volatile security definer set search_path = public as $$
-  select internal.order_number(branch_code, internal.day_of(now()))
+  select internal.order_number(branch_code, internal.order_day())
 $$;
 
 -- For sales captured later for a past day.
@@ -921,7 +926,10 @@ begin
         limit 5) as best));
 end $$;
 
--- Until when an order that is to be paid at the counter can be paid: a night's trade goes on past midnight.
-create function internal.end_of_trade() returns timestamptz language sql stable as $$
-  select (internal.day_of(now() - interval '5 hours') + 1 + time '05:00') at time zone interval '2 hours'
+-- Whether an order that is to be paid at the counter can still be paid. A guest who stood in the queue for longer than his
+-- voucher lasts has it taken all the same, until the night in which he ordered is over.
+create function internal.can_be_paid(_order held_orders) returns boolean language sql stable as $$
+  select _order.voucher_expires_at is null or now() < greatest(
+    _order.voucher_expires_at,
+    (internal.day_of(_order.held_at - interval '5 hours') + 1 + time '05:00') at time zone interval '2 hours')
 $$;

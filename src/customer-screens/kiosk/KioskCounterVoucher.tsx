@@ -148,7 +148,7 @@ function Voucher(props: KioskCounterVoucherProps & { voucher: KioskVoucher }) {
               ? 'Take your voucher to the cashier.'
               : 'Show this code to the cashier. A picture of it on your phone will do.'}
           </p>
-          <p className="text-muted-foreground">Voucher valid until {clockTime(voucher.expiresAt)}</p>
+          <Countdown until={voucher.expiresAt} />
         </section>
         <section className="flex min-h-0 flex-col gap-4 p-6 low:gap-2 low:p-4">
           <div>
@@ -186,6 +186,21 @@ function Voucher(props: KioskCounterVoucherProps & { voucher: KioskVoucher }) {
       </footer>
     </div>
   )
+}
+
+/** "14:05", and "0:00" from the end on. */
+function timeLeft(until: string): string {
+  const seconds = Math.max(0, Math.floor((Date.parse(until) - backendNow().getTime()) / 1000))
+  return `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
+}
+
+function Countdown({ until }: { until: string }) {
+  const [left, setLeft] = useState(() => timeLeft(until))
+  useEffect(() => {
+    const timer = setInterval(() => setLeft(timeLeft(until)), 1000)
+    return () => clearInterval(timer)
+  }, [until])
+  return <p className="text-muted-foreground tabular-nums">Voucher expires in {left}</p>
 }
 
 /** Prints it once by itself. */

@@ -3,6 +3,7 @@ import { answerInTime } from '@/core/connectivity/patience'
 import { queryClient } from '@/core/routes/queryClient'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { backendNow } from '@/shared/backendClock'
+import { nextMorning } from '@/terminal/cashup/dayUnderWay'
 import {
   askForOrder,
   forgetRecall,
@@ -37,17 +38,21 @@ const isOnDevice = ({ id }: HeldOrder) => id.startsWith('offline_held_')
 export const readOrdersOnDevice = (branchId: string): Promise<HeldOrder[]> =>
   listLocalHeldOrders(branchId) as Promise<unknown[]> as Promise<HeldOrder[]>
 
+const DAY_MS = 24 * 60 * 60 * 1000
 const WAITING = ['held', 'awaiting_cashier_payment']
 
 /** Held orders and kiosk vouchers of all tills of the branch, the newest first. */
 export async function readOrdersOfBranch(branchId: string): Promise<HeldOrder[]> {
+  const now = backendNow()
+  // A voucher that is past its time can be paid for as long as the night in which it was ordered goes on.
+  const tonight = new Date(nextMorning(now) - DAY_MS).toISOString()
   const rows: HeldOrder[] = await selectWithProxyFallback('held_orders', branchId, () =>
     backendClient
       .from('held_orders')
       .select('*')
       .eq('branch_id', branchId)
       .in('status', WAITING)
-      .or(`voucher_expires_at.is.null,voucher_expires_at.gt.${backendNow().toISOString()}`)
+      .or(`voucher_expires_at.is.null,voucher_expires_at.gt.${now.toISOString()},held_at.gt.${tonight}`)
       .order('held_at', { ascending: false }),
   )
   const known = new Set(rows.map(({ id }) => id))

@@ -86,7 +86,14 @@ function Line({ item, now, canBump, canCancel, changingId, onBump }: LineProps) 
       </div>
       <div className="flex items-center gap-2">
         <p className="mr-auto text-lg text-muted-foreground tabular-nums leading-6">
-          {item.status}
+          <Badge
+            variant={
+              item.status === 'pending' ? 'warning' : item.status === 'preparing' ? 'info' : 'secondary'
+            }
+            className="mb-0.5 rounded-md px-2 text-base"
+          >
+            {item.status}
+          </Badge>
           <br />
           {clockTime(item.created_at)}
           {isStale(item, now) && (
@@ -110,7 +117,7 @@ function Line({ item, now, canBump, canCancel, changingId, onBump }: LineProps) 
         )}
         {item.status === 'preparing' && canCancel && (
           <Button
-            variant="outline"
+            variant="destructive"
             className="size-14 px-0"
             aria-label="Cancel"
             disabled={isChanging}

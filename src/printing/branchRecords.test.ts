@@ -33,9 +33,14 @@ it.each<[string, string, ReceiptTemplate[]]>([
     [template('a', null, true, 1), template('b', 'b2', true, 2)],
   ],
   [
+    'the company’s unmarked one before another branch’s',
+    'a',
+    [template('a', null, false, 1), template('b', 'b2', true, 2)],
+  ],
+  [
     'the newest of any branch when nothing else is left',
     'b',
-    [template('a', null, false, 1), template('b', 'b2', false, 2)],
+    [template('a', 'b3', true, 1), template('b', 'b2', false, 2)],
   ],
 ])('prints receipts with %s', (_case, chosen, templates) => {
   expect(chooseReceiptTemplate(templates, 'b1')?.id).toBe(chosen)

@@ -82,5 +82,6 @@ export function businessOnReceipt(seller: Seller) {
     loyaltyJoinUrl: showsJoin ? `${origin}/join/${joinPath}` : undefined,
     showBarcode: Boolean(template?.show_barcode),
     showQRCode: Boolean(template?.show_qr_code),
+    fontSize: template?.font_size ?? undefined,
   } satisfies Partial<ReceiptData>
 }

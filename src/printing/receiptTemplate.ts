@@ -11,7 +11,9 @@ export function chooseReceiptTemplate(
   const newestFirst = templates.toSorted((one, other) => other.created_at.localeCompare(one.created_at))
   const ofBranch = newestFirst.filter(({ branch_id }) => branchId && branch_id === branchId)
   const marked = ofBranch.filter(({ is_default }) => is_default)
-  const ofCompany = newestFirst.find(({ branch_id, is_default }) => branch_id === null && is_default)
+  const forAll = newestFirst.filter(({ branch_id }) => branch_id === null)
+  // An unmarked one of the company is nearer than what another branch prints.
+  const ofCompany = forAll.find(({ is_default }) => is_default) ?? forAll[0]
   // Two marked ones contradict each other: then the newest word counts, marked or not.
   return (marked.length === 1 ? marked[0] : ofBranch[0]) ?? ofCompany ?? newestFirst[0] ?? null
 }

@@ -69,6 +69,8 @@ export interface ReceiptData {
   loyaltyJoinUrl?: string
   showBarcode?: boolean
   showQRCode?: boolean
+  /** On pages of the browser. Slip printers have letters of their own. */
+  fontSize?: number
   /** Where it has none, the printer gives one to each when it prints more than one. */
   copyLabel?: string
 }

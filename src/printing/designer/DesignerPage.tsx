@@ -1,5 +1,7 @@
+import { Printer } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useOwnRights } from '@/backoffice/permissions/useOwnRights'
+import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { SegmentedToggle } from '@/ui/SegmentedToggle'
@@ -20,13 +22,21 @@ export interface DesignPlace {
   branchName: string
 }
 
+interface DesignerPageProps {
+  title: string
+  /** Said where no company is chosen. */
+  nowhere: string
+  children: (place: DesignPlace) => ReactNode
+}
+
 /** What both designers have above their form. Only who works for the whole company chooses whose design it is. */
-export function DesignerPage({ children }: { children: (place: DesignPlace) => ReactNode }) {
+export function DesignerPage({ title, nowhere, children }: DesignerPageProps) {
   const { tenantId, branchId, branchName = 'this branch' } = usePortalContext().context
   const userId = useAuth().user?.id
   const [chosen, choose] = useAddressChoice('for', ['branch', 'company'])
   const { data: rights = null } = useOwnRights()
-  if (!tenantId || !branchId || !userId) return null
+  if (!tenantId || !branchId) return <NoticeCard icon={Printer} title={title} text={nowhere} />
+  if (!userId) return null
   const maySeeAll = mayDesign(rights, { tenantId, branchId: null })
   const owner = { tenantId, branchId: chosen === 'company' ? null : branchId }
   return (
@@ -49,7 +59,7 @@ export function reachOfDesign(
 ): string {
   if (!owner.branchId) {
     return mayChange
-      ? 'Used by branches without their own design'
+      ? 'Editing tenant-wide fallback slip — used by branches without their own design. Switch to a branch to override.'
       : 'Only who works for the whole company can change it'
   }
   if (!mayChange) return 'Only managers can change it'

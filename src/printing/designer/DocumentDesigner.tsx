@@ -34,7 +34,7 @@ const TYPES = Object.entries(SLIP_NAMES).map(([value, label]) => ({ value: value
 export default function DocumentDesigner() {
   const [type, choose] = useAddressChoice<SlipType>('slip', ['kitchen', 'bar', 'cashup'])
   return (
-    <DesignerPage>
+    <DesignerPage title={TITLE} nowhere="Select a customer to manage document templates">
       {(place) => {
         const { owner, userId } = place
         return (
@@ -81,7 +81,17 @@ function SlipForm({ found, place, type, choice }: SlipFormProps) {
   const blocks = form.watch('blocks') as unknown as readonly TemplateBlock[]
   const width = form.watch('paper_width')
   return (
-    <RecordForm form={form} title={TITLE} subtitle={reachOfDesign(place, found)} readOnly={!mayChange}>
+    <RecordForm
+      form={form}
+      title={TITLE}
+      subtitle={
+        <>
+          Design every printed document — kitchen slips, bar slips, and cash-up reports — with a live preview.{' '}
+          <strong>{reachOfDesign(place, found)}</strong>
+        </>
+      }
+      readOnly={!mayChange}
+    >
       <section className="grid grid-cols-1 gap-x-12 gap-y-6 py-5 lg:grid-cols-[minmax(0,40rem)_minmax(0,22rem)]">
         <div className="grid min-w-0 grid-cols-1 content-start gap-4">
           {choice}

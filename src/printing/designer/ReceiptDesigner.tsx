@@ -14,7 +14,7 @@ const TITLE = 'Receipt Designer'
 
 export default function ReceiptDesigner() {
   return (
-    <DesignerPage>
+    <DesignerPage title={TITLE} nowhere="Please select a customer to manage receipt templates">
       {(place) => {
         const { owner, branchId, userId } = place
         return (
@@ -51,7 +51,12 @@ function DesignForm({ found, place }: { found: FoundDesign; place: DesignPlace }
     <RecordForm
       form={form}
       title={TITLE}
-      subtitle={reachOfDesign(place, found)}
+      subtitle={
+        <>
+          Design 80mm thermal printer receipts with custom business details and VAT information.{' '}
+          <strong>{reachOfDesign(place, found)}</strong>
+        </>
+      }
       readOnly={!mayChange}
       saveLabel="Save Template"
     >

@@ -16,6 +16,13 @@ const PAPER_WIDTHS = [
   { value: '80', label: '80mm (Recommended)' },
 ]
 
+/** Paper has 32 letters side by side, and no more than these fit. */
+const FONT_SIZES = [
+  { value: '10', label: 'Small (10pt)' },
+  { value: '12', label: 'Medium (12pt)' },
+  { value: '14', label: 'Large (14pt)' },
+]
+
 const OF_BRANCH = 'Where it is empty, the branch’s own is printed'
 const ALWAYS_PRINTED = 'Always printed on slips & invoices'
 const NO_VAT = 'Not printed: this shop is not registered for VAT'
@@ -147,6 +154,21 @@ function Settings({ control }: FieldsProps) {
           />
         )}
       </FormField>
+      <FormField
+        control={control}
+        name="font_size"
+        label="Font Size"
+        hint="Of receipts that print through the browser. Slip printers have one size."
+      >
+        {({ value, onValueChange, ...field }) => (
+          <Select
+            {...field}
+            options={FONT_SIZES}
+            value={String(value ?? 12)}
+            onValueChange={(size) => onValueChange(Number(size))}
+          />
+        )}
+      </FormField>
       <FormSwitch
         control={control}
         name="show_barcode"
@@ -168,6 +190,13 @@ function Settings({ control }: FieldsProps) {
         hint="Print a “Join Loyalty Program” QR code on every receipt"
         className="sm:col-span-2"
       />
+      <FormSwitch
+        control={control}
+        name="is_default"
+        label="Default Template"
+        hint="Use this template by default for new receipts"
+        className="sm:col-span-2"
+      />
     </>
   )
 }
@@ -182,6 +211,8 @@ const PAGES: Record<string, string> = {
   show_barcode: 'settings',
   show_qr_code: 'settings',
   show_loyalty_qr: 'settings',
+  font_size: 'settings',
+  is_default: 'settings',
 }
 const FIRST = 'business'
 

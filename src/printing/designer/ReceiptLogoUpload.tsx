@@ -22,7 +22,9 @@ export function ReceiptLogoUpload({
     onSaved: onValueChange,
     onFailed(error) {
       if (!/row-level security/i.test(messageOf(error))) return false
-      notify.error('You don’t have permission to upload a logo for this company. Ask a manager to do it.')
+      notify.error(
+        'You don’t have permission to upload a logo for this tenant. Sign in as a manager/admin for this customer and try again.',
+      )
       return true
     },
   })

@@ -26,9 +26,11 @@ export const receiptSchema = z.object({
   show_logo: z.boolean(),
   logo_url: z.string(),
   paper_width: z.nullable(z.number()),
+  font_size: z.nullable(z.number()),
   show_barcode: z.boolean(),
   show_qr_code: z.boolean(),
   show_loyalty_qr: z.boolean(),
+  is_default: z.boolean(),
 })
 
 type Values = z.output<typeof receiptSchema>
@@ -106,9 +108,11 @@ function newDesign(
     header_text: 'Thank you for your purchase!',
     footer_text: 'Please keep this receipt for your records.',
     paper_width: 80,
+    font_size: 12,
     show_logo: false,
     show_barcode: true,
     show_qr_code: false,
+    is_default: true,
   }
 }
 
@@ -123,11 +127,13 @@ export const saveReceiptDesign =
     if (!own) {
       const { tenantId: customer_id, branchId: branch_id } = owner
       const template_name = branch_id ? `${shopName || 'Branch'} Template` : 'Default Template'
-      const fixed = { customer_id, branch_id, template_name, is_default: true }
+      const fixed = { customer_id, branch_id, template_name }
       const stored = Object.fromEntries(
         Object.entries(values).map(([name, value]) => [name, toStored(value)]),
       )
-      return shown(await saveRow('receipt_templates', fixed)({ id, isNew: true, changes: stored, seen }))
+      // The first one of its place is printed there, whatever the switch says.
+      const changes = { ...stored, is_default: true }
+      return shown(await saveRow('receipt_templates', fixed)({ id, isNew: true, changes, seen }))
     }
     // The last word counts for a switch.
     const texts = Object.entries(seen).filter(([, value]) => typeof value !== 'boolean')
@@ -136,13 +142,11 @@ export const saveReceiptDesign =
       return !isSame(now, before) && !isSame(now, changes[name as keyof Values])
     }
     if (texts.some(isTaken)) throw new RowChangedError(CHANGED_UNDER_FORM)
-    // Tills pass over a design of the company that isn't marked, and print another branch's address.
-    const marked = own.is_default ? changes : { ...changes, is_default: true }
     return shown(
       await saveRow('receipt_templates')({
         id: own.id,
         isNew: false,
-        changes: marked,
+        changes,
         seen: Object.fromEntries(texts),
       }),
     )

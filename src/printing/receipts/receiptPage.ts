@@ -30,16 +30,23 @@ export async function printReceiptHtml(receipt: ReceiptData): Promise<void> {
   printHtmlInHiddenFrame(receiptHtml(receipt, logo), fitReceiptLogo)
 }
 
+const USUAL_FONT_SIZE = 12
+
+/** All columns have to fit beside each other: large letters take as much of the paper as slip printers reach. */
+const frameOf = (fontSize: number) =>
+  fontSize > USUAL_FONT_SIZE ? 'width: 80mm; padding: 5mm 4mm' : 'width: 74mm; padding: 5mm'
+
 /** Without margins of the page, for Firefox prints its title and address there, across the shop's name. */
 export function receiptHtml(receipt: ReceiptData, logo?: string): string {
   const title = `${receipt.isProforma ? 'Proforma' : 'Receipt'} ${receipt.receiptNumber}`
   const image = logo
     ? `<img class="receipt-logo" src="${escapeHtml(logo)}" alt="" onerror="this.style.display='none'">`
     : ''
+  const fontSize = receipt.fontSize ?? USUAL_FONT_SIZE
   return `<!doctype html><html><head><meta charset="utf-8"><title>${escapeHtml(title)}</title><style>
 @page { size: 80mm auto; margin: 0 }
 * { margin: 0; padding: 0; box-sizing: border-box }
-body { width: 74mm; padding: 5mm; font-size: 12px }
+body { ${frameOf(fontSize)}; font-size: ${fontSize}px }
 pre { font-family: 'Courier New', Courier, monospace; white-space: pre; overflow: hidden; line-height: 1.25; tab-size: 1 }
 .receipt-logo { display: block; margin: 0 auto 2mm; max-width: 120px; max-height: 60px; object-fit: contain }
 @media print { .receipt-logo { width: 25mm; max-height: 12mm } }

@@ -3,6 +3,7 @@ import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
 import { unsentLines } from '../cart/cart'
 import { type CartLine, isRefundLine } from '../cart/cartLine'
+import { hasKitchen } from '../completion/printKitchen'
 import { keepOrder, orderOnScreen } from '../open-orders/storeOrder'
 import { changesSinceRead } from '../sale/openOrder'
 import { resetBrowsing } from '../till/afterSale'
@@ -79,13 +80,18 @@ async function isResendAllowed(till: Till): Promise<boolean> {
   return true
 }
 
+function toldText(till: Till, lines: readonly CartLine[]): string {
+  const branchId = till.read().place.session?.branch_id
+  // A shop without a screen or a printer for it uses the button all the same: the order waits for its guests.
+  if (branchId && !hasKitchen(branchId)) return 'Order saved'
+  // Another till may have sent it since this one has read it.
+  if (lines.length === 0) return 'The kitchen has this order already'
+  return `${counted(lines.length, 'item')} sent to kitchen`
+}
+
 /** What was rung up while the rest was on its way belongs to the same guests, and keeps the order on the screen. */
 async function leave(till: Till, { lines, isOffline }: Round, before: readonly CartLine[]): Promise<void> {
-  // Another till may have sent it since this one has read it.
-  const what =
-    lines.length > 0
-      ? `${counted(lines.length, 'item')} sent to kitchen`
-      : 'The kitchen has this order already'
+  const what = toldText(till, lines)
   const text = isOffline ? `${what} offline` : what
   if (hasMore(till, isOffline, before)) {
     notify.success(text, { description: 'What was added meanwhile still has to be sent.' })

@@ -1,9 +1,11 @@
+import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { cn } from '@/ui/cn'
 import { Ground, useCard } from '@/ui/ground'
 
 type SectionProps = {
   title: string
+  icon?: LucideIcon
   /** What is to be seen there, or what to do with it. */
   note?: ReactNode
   action?: ReactNode
@@ -11,22 +13,25 @@ type SectionProps = {
   children: ReactNode
 }
 
-function Heading({ title, note }: Pick<SectionProps, 'title' | 'note'>) {
+function Heading({ title, icon: Icon, note }: Pick<SectionProps, 'title' | 'icon' | 'note'>) {
   return (
     // On a phone a sentence keeps the width of one: what stands beside it moves below.
     <div className={cn('min-w-0', note && 'max-sm:min-w-48 max-sm:flex-1')}>
-      <h2 className="font-semibold">{title}</h2>
+      <h2 className="flex items-center gap-1.5 font-semibold">
+        {Icon && <Icon aria-hidden className="size-4 shrink-0 text-primary" />}
+        {title}
+      </h2>
       {note && <p className="text-pretty text-muted-foreground text-xs">{note}</p>}
     </div>
   )
 }
 
 /** A part of a page: its heading, and what belongs to it. On a page it is a card. */
-export function Section({ title, note, action, className, children }: SectionProps) {
+export function Section({ title, icon, note, action, className, children }: SectionProps) {
   return (
     <section className={cn('min-w-0', useCard(), className)}>
       <div className="mb-2 flex min-h-6 items-center justify-between gap-x-4 gap-y-2 max-sm:flex-wrap">
-        <Heading title={title} note={note} />
+        <Heading title={title} icon={icon} note={note} />
         {action}
       </div>
       <Ground value="card">{children}</Ground>
@@ -35,7 +40,7 @@ export function Section({ title, note, action, className, children }: SectionPro
 }
 
 /** A small heading over things that stand on the page by themselves, such as tiles. */
-export function Group({ title, action, className, children }: Omit<SectionProps, 'note'>) {
+export function Group({ title, action, className, children }: Omit<SectionProps, 'note' | 'icon'>) {
   return (
     <section className={cn('min-w-0', className)}>
       <div className="mb-2 flex items-center justify-between gap-4">

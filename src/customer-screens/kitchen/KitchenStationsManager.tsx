@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Copy, Plus } from 'lucide-react'
+import { ClipboardList, Copy, Lightbulb, Plus } from 'lucide-react'
 import { deleteRow } from '@/core/writes'
 import { copyText } from '@/shared/files'
 import { dateTime } from '@/shared/officeText'
@@ -161,7 +161,7 @@ export function KitchenStationsManager({ branchId, tenantId }: KitchenStationsMa
 
 function SetupGuide() {
   return (
-    <Section title="📋 KDS Setup Guide">
+    <Section title="KDS Setup Guide" icon={ClipboardList}>
       <ol className="grid list-inside list-decimal gap-1">
         <li>
           <strong>Create a KDS station</strong> below (e.g. "Hot Kitchen", "Bar", "Grill").
@@ -183,7 +183,8 @@ function SetupGuide() {
         </li>
       </ol>
       <p className="mt-2 text-muted-foreground">
-        💡 The KDS refreshes every 5 seconds and uses live updates. Stale orders (&gt;10 min) trigger a visual
+        <Lightbulb aria-hidden className="mr-1 inline size-4 align-[-0.2em]" />
+        The KDS refreshes every 5 seconds and uses live updates. Stale orders (&gt;10 min) trigger a visual
         warning.
       </p>
     </Section>

@@ -48,7 +48,7 @@ function Disabled() {
     <main className="flex min-h-dvh flex-col items-center justify-center gap-3 bg-card p-12 text-center">
       <h1 className="font-semibold text-3xl">Lookup station disabled</h1>
       <p className="text-muted-foreground text-xl">
-        Contact support to enable “Lookup-Only Terminals” for your company.
+        Ask support to enable “Lookup-Only Terminals” for your company to use this screen.
       </p>
     </main>
   )

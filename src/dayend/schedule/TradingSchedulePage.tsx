@@ -105,7 +105,14 @@ function ScheduleForm({ schedule, branch, branches, tenantId, onChoose }: Schedu
     <RecordForm
       form={form}
       title={TITLE}
-      subtitle={!isManager && 'Only managers can change it'}
+      subtitle={
+        <>
+          Declare the days a branch does <strong>not</strong> trade. The system will stop demanding cash-up or
+          day-end on those days. If the branch trades anyway, a manager PIN opens the till on the terminal and
+          the day is recorded as a normal trading day.
+          {!isManager && <strong> Only managers can change it.</strong>}
+        </>
+      }
       readOnly={!isManager}
       saveLabel="Save schedule"
       savingLabel="Saving…"
@@ -129,10 +136,6 @@ function ScheduleForm({ schedule, branch, branches, tenantId, onChoose }: Schedu
           name="closed_weekdays"
           render={({ field }) => <ClosedWeekdays value={field.value} onChange={field.onChange} />}
         />
-        <p className="text-muted-foreground text-xs sm:col-span-6">
-          On closed days nobody is asked for a cash-up or day-end. If the branch trades anyway, a manager PIN
-          opens the till and the day is recorded as a normal trading day.
-        </p>
       </FormSection>
       <FormSection title="One-off closed dates">
         <Controller

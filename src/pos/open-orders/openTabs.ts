@@ -54,6 +54,11 @@ export async function deleteTab(
   till: Till,
   { id: orderId, order_number: number }: OpenTab,
 ): Promise<boolean> {
+  // Another till may be at it. Nobody fetches a manager for what only the backend can say.
+  if (!navigator.onLine) {
+    notify.error('Cannot verify this tab is safe to remove right now. Try again when reconnected.')
+    return false
+  }
   const allowance = await allowAtTill(till, 'void_transactions', {
     title: 'Delete Tab',
     description: `Authorize deleting tab ${number ?? ''}.`,

@@ -71,11 +71,7 @@ export function PrinterCard({ printer, printers, onEdit }: PrinterCardProps) {
           <Fact name="Type">{typeLabel(printer)}</Fact>
           <Fact name="Connection">{connectionLabel(printer)}</Fact>
           {model && <Fact name="Model">{model}</Fact>}
-          {isNetworkPrinter(printer) && (
-            <Fact name="Address">
-              {printer.ip_address}:{printer.port ?? 9100}
-            </Fact>
-          )}
+          {isNetworkPrinter(printer) && <Fact name="Address">{addressOf(printer)}</Fact>}
           {hasSystemName(printer) && printer.qz_printer_name && (
             <Fact name="OS Printer">{printer.qz_printer_name}</Fact>
           )}
@@ -89,7 +85,11 @@ export function PrinterCard({ printer, printers, onEdit }: PrinterCardProps) {
             className="flex-1"
             aria-label={`Test ${name}`}
             disabled={test.isPending}
-            onClick={() => test.mutate()}
+            onClick={() => {
+              if (isNetworkPrinter(printer))
+                notify.info(`Testing network printer at ${addressOf(printer)}...`)
+              test.mutate()
+            }}
           >
             <Printer /> {test.isPending ? 'Testing...' : 'Test'}
           </Button>
@@ -111,6 +111,8 @@ export function PrinterCard({ printer, printers, onEdit }: PrinterCardProps) {
     </li>
   )
 }
+
+const addressOf = ({ ip_address, port }: BranchPrinter) => `${ip_address}:${port ?? 9100}`
 
 const NOTICES = { printed: notify.success, failed: notify.error, asked: notify.info }
 

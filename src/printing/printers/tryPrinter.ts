@@ -6,7 +6,7 @@ import { reachesPrinter } from '../reachesPrinter'
 import { printTestPage } from '../receipts/testPage'
 import { hasNativePrinters } from '../setup/foundPrinters'
 import { testPrinter } from '../testPrinter'
-import { isNetworkPrinter } from './printerRecord'
+import { hasSystemName, isNetworkPrinter } from './printerRecord'
 
 type Trial = Exclude<Said, string> & {
   /** A print dialog says nothing of the printer. */
@@ -16,9 +16,9 @@ type Trial = Exclude<Said, string> & {
 /** Tries a printer of the branch from wherever somebody sits, and says how it ended. */
 export async function tryPrinter(printer: BranchPrinter): Promise<Trial> {
   const { name, model } = printer
-  const failed = (problem: string): Trial => ({
+  const failed = (problem: string, what = `${name} did not print`): Trial => ({
     outcome: 'failed',
-    title: `${name} did not print: ${problem}`,
+    title: `${what}: ${problem}`,
   })
   // No till prints on it then, and the wait for one would end in the wrong advice.
   if (!printer.is_active) return failed('It is switched off. Edit it, switch "Active" on, and test it again.')
@@ -33,7 +33,8 @@ export async function tryPrinter(printer: BranchPrinter): Promise<Trial> {
   const result = await testPrinter(printer)
   if (!result.printed) {
     const action = { label: 'Browser fallback', onClick: () => printTestPage(name, model || 'Generic') }
-    return { ...failed(result.problem), action }
+    const isByTray = hasSystemName(printer) && !hasNativePrinters() && (await reachesPrinter(printer))
+    return { ...failed(result.problem, isByTray ? 'QZ Tray print failed' : undefined), action }
   }
   const done = `${name} has printed a test slip`
   if (result.byOther) return { outcome: 'printed', title: `${done}, through the till that reaches it` }

@@ -57,8 +57,8 @@ export function PrintFailureBanner({ branchId, onManage, className, children }: 
             {critical > 0 && <span className="ml-2 font-normal @max-lg:sr-only">{critical} CRITICAL</span>}
           </span>
           <span className="truncate text-sm @max-xs:sr-only">
-            {printers.length > 0 ? `${printers.join(', ')} — not printing` : 'Check printer connections'} •
-            Tap to manage
+            {printers.length > 0 ? `${printers.join(', ')} — unreachable` : 'Check printer connections'} • Tap
+            to manage
           </span>
         </span>
       </button>

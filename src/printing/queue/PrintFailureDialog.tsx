@@ -1,4 +1,4 @@
-import { Ban, RotateCcw, Route } from 'lucide-react'
+import { Ban, ChefHat, type LucideIcon, Printer, Receipt, RotateCcw, Route } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { clockTime } from '@/shared/clockTime'
 import { counted } from '@/shared/counted'
@@ -172,12 +172,16 @@ function Failures({ jobs, branchId, mayChange, onClose }: FailuresProps) {
 /** Whoever stands before the printer finds nothing wrong with it. */
 const OFF = 'The till that prints there is off, or has no connection'
 
+const ICONS: Record<string, LucideIcon> = { kitchen_order: ChefHat, receipt: Receipt }
+
 function JobLine({ job, children }: { job: ListedPrintJob; children: ReactNode }) {
   const problem = job.error_message ?? (job.is_late ? OFF : null)
+  const JobIcon = ICONS[job.job_type ?? ''] ?? Printer
   return (
     <div className="flex flex-wrap items-center gap-2">
       <div className="min-w-0 flex-1 basis-64">
         <p className="font-medium">
+          <JobIcon aria-hidden className="mr-1.5 inline size-4 align-[-0.15em]" />
           {nameOfJob(job)} {job.order_number} → {job.printer_name ?? 'Unknown Printer'}
         </p>
         <p className="text-muted-foreground text-sm">

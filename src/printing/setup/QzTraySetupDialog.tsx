@@ -175,6 +175,7 @@ const Troubleshooting = () => (
       <li>Make sure the QZ Tray icon is visible in your system tray.</li>
       <li>On first connect, accept the QZ Tray confirmation dialog on this PC.</li>
       <li>Browsers may block self-signed certificates — visit https://localhost:8181 once to trust it.</li>
+      <li>Use the Printers section in admin to permanently bind a QZ printer to this terminal.</li>
     </ul>
   </Section>
 )

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useEffect, useId, useState } from 'react'
 import { isAndroidTerminal, isAppleTouchDevice } from '@/core/shell/platform'
+import { messageOf } from '@/shared/failures/causes'
 import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
 import { Field } from '@/ui/Field'
@@ -233,7 +234,9 @@ function tellSaved(slips: string, problem: unknown): void {
     })
   } else {
     notify.warning('Printer saved locally only', {
-      description: `Cloud save failed: ${failureText(problem, 'unknown')} This terminal will still use it.`,
+      description: /row-level security/i.test(messageOf(problem))
+        ? 'Your user is not assigned to this branch in the back-office, so cloud save was rejected. Ask an admin to add you to this branch under Users & Roles. The printer still works on this terminal.'
+        : `Cloud save failed: ${failureText(problem, 'unknown')} This terminal will still use it.`,
     })
   }
 }

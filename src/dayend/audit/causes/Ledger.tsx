@@ -25,7 +25,7 @@ export function Ledger({ row, issues }: { row: DailyBalance; issues: BalanceIssu
     <>
       {(issues.length > 0 || row.unbanked) && <Unposted row={row} issues={issues} />}
       {row.closure_vs_ledger_ok && <Vat row={row} />}
-      <RepostMonth branchId={row.branch_id} />
+      <RepostMonth branchId={row.branch_id} isNeeded={!row.closure_vs_ledger_ok} />
     </>
   )
 }
@@ -90,7 +90,7 @@ function Vat({ row }: { row: DailyBalance }) {
 const MONTH = 30
 
 /** A safety net: what the ledger has already stays as it is. */
-function RepostMonth({ branchId }: { branchId: string }) {
+function RepostMonth({ branchId, isNeeded }: { branchId: string; isNeeded: boolean }) {
   const [done, setDone] = useState(0)
   const today = sastDateString()
   const days = Array.from({ length: MONTH }, (_, place) => addDays(today, place - MONTH + 1))
@@ -101,7 +101,7 @@ function RepostMonth({ branchId }: { branchId: string }) {
   })
   return (
     <Alert
-      title="How to fix"
+      title={isNeeded && 'How to fix'}
       actions={
         <Button
           size="sm"
@@ -120,7 +120,8 @@ function RepostMonth({ branchId }: { branchId: string }) {
         </Button>
       }
     >
-      Run the safety-net repost to make sure every sale in the last 30 days has a GL entry.
+      {isNeeded ? 'Run' : 'You can still run'} the safety-net repost to make sure every sale in the last 30
+      days has a GL entry.
     </Alert>
   )
 }

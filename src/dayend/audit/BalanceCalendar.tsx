@@ -1,8 +1,8 @@
 import { Check, X } from 'lucide-react'
-import { count, money, monthName } from '@/shared/officeText'
+import { money, monthName } from '@/shared/officeText'
 import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
 import { cn } from '@/ui/cn'
-import { type DailyBalance, dayText } from './balances'
+import { type DailyBalance, dayText, salesText } from './balances'
 
 const WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']
 const DAYS = WEEKDAYS.length
@@ -156,7 +156,7 @@ function Day({ day, row, isWeekend, holiday, chosen, onChoose }: DayProps) {
         {traded ? (
           <>
             <span className="block truncate">{takings(traded.sales_total)}</span>
-            <span className="block truncate text-muted-foreground">{count(traded.sales_count)} sales</span>
+            <span className="block truncate text-muted-foreground">{salesText(traded.sales_count)}</span>
           </>
         ) : (
           !holiday &&

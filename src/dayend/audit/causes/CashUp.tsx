@@ -56,7 +56,6 @@ export function CashUp({ row, issues, pull }: CashUpProps) {
       {late.length > 0 && (
         <Section
           title={`${salesText(late.length)} arrived after the day was closed`}
-          note="These sales were recorded (or synced from offline terminals) after cash-up was already finalised. They are in Sales, and in no day end and not in the Ledger until a manager decides what becomes of them."
           action={
             <span className="flex items-center gap-2">
               <State needs="soon">Posted after close</State>
@@ -66,6 +65,11 @@ export function CashUp({ row, issues, pull }: CashUpProps) {
             </span>
           }
         >
+          <p className="mb-2 text-muted-foreground">
+            These sales were recorded (or synced from offline terminals) after cash-up was already finalised.
+            They are in Sales, and in no day end and not in the Ledger until a manager decides what becomes of
+            them.
+          </p>
           <IssueTable issues={late} />
         </Section>
       )}

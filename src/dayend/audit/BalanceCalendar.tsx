@@ -152,7 +152,7 @@ function Day({ day, row, isWeekend, holiday, chosen, onChoose }: DayProps) {
         )}
       </span>
       <span className="w-full max-sm:hidden">
-        {holiday && <span className="block truncate text-(--holiday)">{holiday}</span>}
+        {holiday && <span className="line-clamp-2 text-(--holiday)">{holiday}</span>}
         {traded ? (
           <>
             <span className="block truncate">{takings(traded.sales_total)}</span>

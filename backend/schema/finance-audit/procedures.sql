@@ -310,7 +310,9 @@ begin
     select sales.id
     from internal.sale_figures(p_branch_id, p_trading_date, p_trading_date) as figures
     join sales on sales.id = figures.sale_id
-    where differs_in_payments and not differs_in_goods
+    -- Where lines contradict the total, it may be the total that is wrong.
+    where differs_in_payments
+      and (not differs_in_goods or not exists (select from sale_items as item where item.sale_id = sales.id))
     order by sales.created_at, sales.id
   loop
     select * into _sale from sales where sales.id = auto_fix_sales_vs_payments.sale_id for no key update;

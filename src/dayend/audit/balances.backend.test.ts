@@ -271,8 +271,19 @@ describe('a repair', () => {
   })
 
   it('adds a missing payment as the sale was paid, and leaves to a person what nobody can know', async () => {
-    const [unpaid, partly, split, changed] = [await sell(), await sell(), await sell(), await sell()]
-    await rows('delete from pos_payments where sale_id = any ($1)', [unpaid.saleId, changed.saleId])
+    const [unpaid, partly, split, changed, bare] = [
+      await sell(),
+      await sell(),
+      await sell(),
+      await sell(),
+      await sell(),
+    ]
+    await rows('delete from pos_payments where sale_id = any ($1)', [
+      unpaid.saleId,
+      changed.saleId,
+      bare.saleId,
+    ])
+    await rows('delete from sale_items where sale_id = $1', bare.saleId)
     await rows('update pos_payments set amount = 30 where sale_id = any ($1)', [partly.saleId, split.saleId])
     await rows(`update sales set payment_method = 'split' where id = $1`, split.saleId)
     await rows('update sale_items set subtotal = 1 where sale_id = $1', changed.saleId)
@@ -280,6 +291,7 @@ describe('a repair', () => {
     expect(planned).toEqual([
       expect.objectContaining({ sale_id: unpaid.saleId, payment_method: 'cash', added: 38 }),
       expect.objectContaining({ sale_id: partly.saleId, payment_method: 'cash', added: 8 }),
+      expect.objectContaining({ sale_id: bare.saleId, payment_method: 'cash', added: 38 }),
     ])
     expect(await repairs()).toEqual([])
     expect(await addMissingPayments(shop.tenant.branchId, day)).toEqual(planned)
@@ -287,8 +299,11 @@ describe('a repair', () => {
     expect((await readBalanceIssues(shop.tenant.branchId, day)).map(({ id }) => id)).toEqual([
       split.saleId,
       changed.saleId,
+      bare.saleId,
     ])
-    expect(await repairs()).toHaveLength(2)
+    expect(await repairs()).toHaveLength(3)
+    // What they have been paid for is known now.
+    expect((await fixLines(shop.tenant.branchId, day)).map(({ sale_id }) => sale_id)).toEqual([bare.saleId])
   })
 
   it('gives a sale its own lines back in place of the one that stood for them, once and only whole', async () => {

@@ -6789,6 +6789,7 @@ export type Database = {
       confirm_subscription_payment: { Args: { p_tenant_subscription_id: string }; Returns: boolean }
       continue_import: { Args: { _batch_id: string }; Returns: Database['public']['Tables']['csv_import_batches']['Row']; SetofOptions: { from: '*'; to: 'csv_import_batches'; isOneToOne: true; isSetofReturn: false } }
       convert_quote: { Args: { _quote_id: string; _status: string; _order_id: string; _branch_id?: string | null }; Returns: string }
+      correct_sale_payments: { Args: { p_sale_id: string; p_method: string }; Returns: number }
       count_coverage: { Args: { _tenant_id: string; _from: string; _to: string; _branch_id?: string | null }; Returns: { id: string; stocktake_number: string; branch_name: string; started_at: string; completed_at: string; lines: number; counted: number; counters: number }[] }
       count_replaced_modifier_links: { Args: { _modifier_group_id: string; _category_ids?: string[] | null; _department_group_ids?: string[] | null; _product_ids?: string[] | null }; Returns: number }
       create_department_group: { Args: { _tenant_id: string; _name: string; _parent_id?: string | null; _description?: string | null; _sort_order?: number | null; _button_color?: string | null; _button_icon?: string | null; _show_on_pos?: boolean | null; _id?: string | null }; Returns: string }

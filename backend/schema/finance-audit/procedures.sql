@@ -336,6 +336,42 @@ begin
   end loop;
 end $$;
 
+-- Says how the money of a sale was taken of which its payments know nothing, or too much. A voucher or a wallet that was named
+-- and never touched gives way to it. Returns what was added.
+create function correct_sale_payments(p_sale_id uuid, p_method text) returns numeric
+language plpgsql security definer set search_path = public as $$
+declare
+  _sale sales;
+  _before jsonb;
+  _added numeric;
+begin
+  select * into _sale from sales where id = p_sale_id for no key update;
+  perform internal.check_auditor(_sale.branch_id);
+  if (p_method = any ('{cash,card,eft}')) is not true or _sale.payment_status <> 'completed' then
+    raise exception 'Only the payment of a paid sale can be corrected, by cash, card or EFT' using errcode = 'P0001';
+  end if;
+  select jsonb_agg(to_jsonb(payment)) into _before from pos_payments as payment where sale_id = p_sale_id;
+  update pos_payments set payment_method = p_method, tendered = null
+  where sale_id = p_sale_id and amount > 0 and (
+    lower(payment_method) = 'voucher' and amount = internal.paid_without_voucher(p_sale_id)
+    or payment_method = 'wallet' and amount = internal.paid_without_wallet(p_sale_id));
+  select total - paid into _added from internal.sale_figures(_sale.branch_id, _sale.trading_date, _sale.trading_date)
+  where sale_id = p_sale_id;
+  if abs(_added) > 0.01 then
+    insert into pos_payments (sale_id, payment_method, amount, created_at)
+    values (p_sale_id, p_method, _added, _sale.created_at);
+  end if;
+  update sales set payment_method = (
+    select case when count(distinct payment_method) > 1 then 'split' else min(payment_method) end
+    from pos_payments where sale_id = p_sale_id)
+  where id = p_sale_id;
+  perform internal.try_to_post_sale(p_sale_id);
+  perform internal.note_repair(
+    _sale.branch_id, 'balance_audit_payment_corrected', p_sale_id::text, jsonb_build_object('pos_payments', _before),
+    jsonb_build_object('order_number', _sale.order_number, 'payment_method', p_method, 'amount', _added));
+  return _added;
+end $$;
+
 -- Posts what the books lack of these days, sales and deposits, and corrects what they hold otherwise. Each journal is
 -- written whole or not at all, and what can't be posted stays named with its reason.
 create function repost_missing_sales_to_gl(_branch_id uuid, _from_date date, _to_date date)
@@ -494,5 +530,6 @@ end $$;
 revoke execute on function
   reconcile_daily_balance(uuid, date), reconcile_daily_balance_range(uuid, integer), balance_issues(uuid, date),
   auto_fix_sales_vs_items(uuid, date, boolean), auto_fix_sales_vs_payments(uuid, date, boolean),
-  repost_missing_sales_to_gl(uuid, date, date), sales_without_items(uuid), amend_day_end(uuid, date), reattach_sale_items(uuid, jsonb), reclassify_sale_as_hdc(uuid)
+  correct_sale_payments(uuid, text), repost_missing_sales_to_gl(uuid, date, date), sales_without_items(uuid),
+  amend_day_end(uuid, date), reattach_sale_items(uuid, jsonb), reclassify_sale_as_hdc(uuid)
 from public, anon;

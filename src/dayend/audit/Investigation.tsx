@@ -38,7 +38,7 @@ const WORDS: Record<CheckKind, { about: string; fix?: string }> = {
   payments: {
     about:
       "Payments recorded on the sale don't add up to the sale total. Usually caused by a split payment failure or a refund without a linked negative payment.",
-    fix: 'Ask whoever took the money, compare the card slips, and add the payments that are missing. For refunds, a matching negative payment must exist. A voucher counts only where one was redeemed. A till’s manager can correct how a sale was paid.',
+    fix: 'Ask whoever took the money, compare the card slips, and add the payments that are missing. For refunds, ensure a matching negative payment exists. A voucher counts only where one was redeemed.',
   },
   closure: {
     about:

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { count, dateTime, money } from '@/shared/officeText'
 import { State } from '@/ui/State'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
@@ -15,9 +16,11 @@ const COMPARED = {
 interface IssueTableProps {
   issues: readonly BalanceIssue[]
   compared?: keyof typeof COMPARED | 'ledger'
+  /** What can be done about one of them. */
+  actionOf?: (issue: BalanceIssue) => ReactNode
 }
 
-export function IssueTable({ issues, compared }: IssueTableProps) {
+export function IssueTable({ issues, compared, actionOf }: IssueTableProps) {
   const other = compared && compared !== 'ledger' ? COMPARED[compared] : undefined
   return (
     <>
@@ -33,6 +36,7 @@ export function IssueTable({ issues, compared }: IssueTableProps) {
               </TableHead>
             )}
             {compared === 'ledger' && <TableHead className="pr-0">Status</TableHead>}
+            {actionOf && <TableHead className="pr-0" />}
           </TableRow>
         </TableHeader>
         <TableBody>
@@ -64,6 +68,7 @@ export function IssueTable({ issues, compared }: IssueTableProps) {
                   )}
                 </TableCell>
               )}
+              {actionOf && <TableCell className="pr-0 text-right">{actionOf(issue)}</TableCell>}
             </TableRow>
           ))}
         </TableBody>

@@ -8,6 +8,7 @@ import { readBalanceHealth } from './balanceHealth'
 import {
   addMissingPayments,
   amendDayEnd,
+  correctPayments,
   fixLines,
   postMissing,
   previewLineFix,
@@ -304,6 +305,26 @@ describe('a repair', () => {
     expect(await repairs()).toHaveLength(3)
     // What they have been paid for is known now.
     expect((await fixLines(shop.tenant.branchId, day)).map(({ sale_id }) => sale_id)).toEqual([bare.saleId])
+  })
+
+  it('takes a manager’s word for how the rest was paid, in place of a voucher that nobody redeemed', async () => {
+    const [short, double, voucher] = [await sell(), await sell(), await sell()]
+    await rows('update pos_payments set amount = 30 where sale_id = $1', [short.saleId])
+    await rows(`insert into pos_payments (sale_id, payment_method, amount) values ($1, 'cash', 38)`, [
+      double.saleId,
+    ])
+    await rows(`update pos_payments set payment_method = 'voucher' where sale_id = $1`, [voucher.saleId])
+    for (const { saleId } of [short, double, voucher]) await correctPayments(saleId, 'card')
+    expect(
+      await rows(
+        `select payment_method, sum(amount)::float as amount from pos_payments where sale_id = any ($1) group by 1 order by 1`,
+        [short.saleId, double.saleId, voucher.saleId],
+      ),
+    ).toEqual([
+      { payment_method: 'card', amount: 8 },
+      { payment_method: 'cash', amount: 106 },
+    ])
+    expect(await today()).toMatchObject({ overall_ok: true })
   })
 
   it('gives a sale its own lines back in place of the one that stood for them, once and only whole', async () => {

@@ -177,6 +177,13 @@ export async function addMissingPayments(
   return data
 }
 
+export type TakenBy = 'cash' | 'card' | 'eft'
+
+/** Says how the money was taken that the payments of a sale lack. */
+export async function correctPayments(saleId: string, method: TakenBy): Promise<void> {
+  await backendClient.rpc('correct_sale_payments', { p_sale_id: saleId, p_method: method }).throwOnError()
+}
+
 export interface Posted {
   sales: number
   deposits: number

@@ -1,10 +1,20 @@
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
+import { Menu, MenuContent, MenuLabel, MenuTrigger } from '@/ui/Menu'
+import { MenuItems } from '@/ui/menuActions'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { notify } from '@/ui/toast'
-import { addMissingPayments, BALANCES, type BalanceIssue, type DailyBalance, salesText } from '../balances'
+import {
+  addMissingPayments,
+  BALANCES,
+  type BalanceIssue,
+  correctPayments,
+  type DailyBalance,
+  salesText,
+  type TakenBy,
+} from '../balances'
 import { IssueTable } from '../IssueTable'
 
 export function Payments({ row, issues }: { row: DailyBalance; issues: BalanceIssue[] }) {
@@ -20,7 +30,7 @@ export function Payments({ row, issues }: { row: DailyBalance; issues: BalanceIs
       if (planned.length === 0) {
         notify.info('Nothing can be added by itself', {
           description:
-            'These sales were paid in several ways, by voucher or account, or their lines differ too.',
+            'These sales were paid in several ways, by voucher or account, or their lines differ too. Correct them one by one.',
         })
         return
       }
@@ -57,7 +67,52 @@ export function Payments({ row, issues }: { row: DailyBalance; issues: BalanceIs
         </Button>
       }
     >
-      <IssueTable issues={issues} compared="payments" />
+      <IssueTable issues={issues} compared="payments" actionOf={(issue) => <Correct issue={issue} />} />
     </Section>
+  )
+}
+
+const TAKEN_BY: Record<TakenBy, string> = { cash: 'Cash', card: 'Card', eft: 'EFT' }
+
+/** For what only a person knows. */
+function Correct({ issue }: { issue: BalanceIssue }) {
+  const { id, order_number: number, total, paid } = issue
+  const lack = total - paid
+  const correct = useSave((method: TakenBy) => correctPayments(id, method), {
+    success: 'Payment corrected',
+    failure: 'The payment could not be corrected',
+    refresh: [BALANCES],
+  })
+  async function ask(method: TakenBy) {
+    const what = lack > 0 ? `Add ${money(lack)} to` : `Take ${money(-lack)} off`
+    const agreed = await confirm({
+      title: `${what} ${number ?? 'this sale'}, by ${TAKEN_BY[method]}?`,
+      consequence: 'Its payments then come to its total. What tills have counted stays as it is.',
+      action: 'Correct',
+    })
+    if (agreed) correct.mutate(method)
+  }
+  return (
+    <Menu>
+      <MenuTrigger asChild>
+        <Button
+          size="sm"
+          variant="outline"
+          disabled={correct.isPending}
+          aria-label={`Correct the payment of ${number ?? 'this sale'}`}
+        >
+          Correct…
+        </Button>
+      </MenuTrigger>
+      <MenuContent align="end">
+        <MenuLabel>{lack > 0 ? `${money(lack)} was taken by` : `${money(-lack)} too much by`}</MenuLabel>
+        <MenuItems
+          actions={Object.entries(TAKEN_BY).map(([method, label]) => ({
+            label,
+            onSelect: () => ask(method as TakenBy),
+          }))}
+        />
+      </MenuContent>
+    </Menu>
   )
 }

@@ -57,7 +57,7 @@ export function CashUpHistory(props: CashUpHistoryProps) {
 }
 
 const CLOSURE_COLUMNS: readonly DataColumn<Closure>[] = [
-  { key: 'trading_date', header: 'Date', cell: (closure) => day(closure.trading_date) },
+  { key: 'trading_date', header: 'Date', width: 120, cell: (closure) => day(closure.trading_date) },
   { key: 'branch', header: 'Branch', value: (closure) => closure.branches.name, hideOnPhone: true },
   {
     key: 'total_revenue',
@@ -92,7 +92,7 @@ const CLOSURE_COLUMNS: readonly DataColumn<Closure>[] = [
 ]
 
 const SESSION_COLUMNS: readonly DataColumn<CashSession>[] = [
-  { key: 'session_number', header: 'Session', cell: (session) => session.session_number ?? '—' },
+  { key: 'session_number', header: 'Session', width: 146, cell: (session) => session.session_number ?? '—' },
   { key: 'branch', header: 'Branch', value: (session) => session.branches.name, hideOnPhone: true },
   {
     key: 'terminal',
@@ -113,14 +113,14 @@ const SESSION_COLUMNS: readonly DataColumn<CashSession>[] = [
     key: 'closing_balance',
     header: 'Counted',
     numeric: true,
-    width: 120,
+    width: 100,
     cell: (each) => money(each.closing_balance),
   },
   {
     key: 'variance',
     header: 'Variance',
     numeric: true,
-    width: 110,
+    width: 100,
     cell: (each) => <Variance amount={each.variance} />,
   },
 ]

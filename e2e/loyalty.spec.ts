@@ -88,7 +88,7 @@ test('a company that changes to stamps sees and corrects them at every store', a
   const member = page.getByRole('row', { name: 'Zinhle Radebe' })
   await expect(member).toContainText('0/10')
   await member.getByRole('button').last().click()
-  await page.getByRole('menuitem', { name: 'Adjust Stamps' }).click()
+  await page.getByRole('button', { name: 'Adjust Stamps' }).click()
   const dialog = page.getByRole('dialog')
   await dialog.getByRole('button', { name: '1 more' }).click()
   await dialog.getByLabel('Reason for Adjustment').fill('Forgot his card')

@@ -112,6 +112,8 @@ type Settings<Row> = Named & {
    * nor printed, for who takes their names and numbers along has to be known.
    */
   file?: TableFile<Row> | false
+  /** Has "Print" as a button of its own, where people come for the paper. */
+  printsInWords?: boolean
   /** A short list that is only looked at, and mostly on a phone: no search, filters, files or paper. */
   bare?: boolean
   /** Where two tables share a page: keeps their searches apart in the address. */
@@ -201,6 +203,7 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
       choice={choice}
       print={print}
       wide={Boolean(title)}
+      printsInWords={props.printsInWords}
       file={props.file}
     />
   )

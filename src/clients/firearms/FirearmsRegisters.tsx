@@ -96,6 +96,15 @@ const struck = (entry: RegisterEntry, text: string | null | undefined) => (
 const COLUMNS: DataColumn<ListedEntry>[] = [
   { key: 'entry_seq', header: 'Seq', width: 64, numeric: true, align: 'left' },
   {
+    key: 'page_no',
+    header: 'Page',
+    width: 60,
+    numeric: true,
+    align: 'left',
+    sortable: false,
+    hideOnPhone: 'entirely',
+  },
+  {
     key: 'entry_date',
     header: 'Date',
     width: 116,
@@ -119,7 +128,7 @@ const COLUMNS: DataColumn<ListedEntry>[] = [
   {
     key: 'serial_numbers',
     header: 'Serial numbers',
-    width: 124,
+    under: 'make',
     sortable: false,
     hideOnPhone: true,
     cell: (entry) => struck(entry, entry.serial_numbers?.join(', ')),
@@ -136,12 +145,19 @@ const COLUMNS: DataColumn<ListedEntry>[] = [
   {
     key: 'party_id_number',
     header: 'ID / registration',
-    width: 140,
+    under: 'words',
     sortable: false,
     hideOnPhone: 'entirely',
     cell: (entry) => struck(entry, entry.party_id_number || entry.party_registration_no),
   },
-  { key: 'correction_reason', header: 'Note', sortable: false, hideOnPhone: 'entirely', cell: noteOf },
+  {
+    key: 'correction_reason',
+    header: 'Note',
+    under: 'words',
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: noteOf,
+  },
   {
     key: 'signature_mode',
     header: 'Signature',
@@ -194,6 +210,7 @@ function Register({ store, type }: { store: Store; type: RegisterType }) {
       <DataTable
         label={`Register ${type}`}
         fill
+        printsInWords
         source={useMemo(() => entriesOf({ tenantId, branchId }, type), [tenantId, branchId, type])}
         columns={columns}
         filters={[{ key: 'entry_date', label: 'Date', kind: 'days' }]}

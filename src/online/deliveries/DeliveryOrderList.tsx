@@ -29,17 +29,16 @@ const NO_BRANCH = 'No branch selected. Open the branch that delivers.'
 
 const COLUMNS: DataColumn<ListedDelivery>[] = [
   { key: 'order_number', header: 'Order #', width: 145, searchable: true },
-  { key: 'customer_name', header: 'Customer', width: 145, searchable: true, hideOnPhone: true },
+  { key: 'customer_name', header: 'Customer', width: 170, searchable: true, hideOnPhone: true },
   {
     key: 'customer_phone',
     header: 'Phone',
-    width: 120,
+    under: 'customer_name',
     searchable: 'phone',
     sortable: false,
     hideOnPhone: 'entirely',
   },
   { key: 'delivery_address', header: 'Address', searchable: true, sortable: false, hideOnPhone: true },
-  { key: 'delivery_notes', header: 'Notes', sortable: false, hideOnPhone: 'entirely' },
   {
     key: 'driver_name',
     header: 'Driver',

@@ -1,22 +1,24 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import { ONLY_ON_RECORD } from '@/catalogue/governance/onlyOnRecord'
-import { count, day, money } from '@/shared/officeText'
+import { count, day } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { LoadError } from '@/ui/LoadError'
+import { Progress } from '@/ui/Progress'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { Skeleton } from '@/ui/Skeleton'
 import { AdjustForm } from './AdjustForm'
 import { type LoyaltySettings, settingsQuery } from './loyalty'
-import { itemReward, spendReward, stampBalance } from './memberBalance'
+import { itemReward, spendReward, stampBalance, wholeRand } from './memberBalance'
 import { type Member, membersOf } from './members'
 import { PointsHistory } from './PointsHistory'
+import { TierBadge } from './TierBadge'
 
 const POINTS: DataColumn<Member>[] = [
   {
     key: 'loyalty_points',
     header: 'Current Points',
-    width: 116,
+    width: 150,
     numeric: true,
     sortable: false,
     cell: ({ loyalty_points }) => count(loyalty_points),
@@ -24,7 +26,7 @@ const POINTS: DataColumn<Member>[] = [
   {
     key: 'lifetime_points',
     header: 'Lifetime Points',
-    width: 118,
+    under: 'loyalty_points',
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -50,6 +52,7 @@ function balanceColumns(settings: LoyaltySettings | null): DataColumn<Member>[] 
           width: 90,
           numeric: true,
           value: ({ cards }) => stampBalance(cards[0], settings).balance,
+          cell: ({ cards }) => <Stamps {...stampBalance(cards[0], settings)} />,
         },
         reward(({ cards }) => stampBalance(cards[0], settings).reward),
       ]
@@ -66,7 +69,7 @@ function balanceColumns(settings: LoyaltySettings | null): DataColumn<Member>[] 
           width: 112,
           numeric: true,
           sortable: false,
-          cell: ({ cumulative_spend }) => money(cumulative_spend),
+          cell: ({ cumulative_spend }) => wholeRand(cumulative_spend),
         },
         reward(({ cumulative_spend }) => spendReward(cumulative_spend, settings)),
       ]
@@ -80,19 +83,19 @@ const columnsFor = (settings: LoyaltySettings | null): DataColumn<Member>[] => [
   {
     key: 'phone_number',
     header: 'Phone',
-    width: 128,
+    under: 'name',
     searchable: 'phone',
     sortable: false,
     hideOnPhone: true,
   },
-  { key: 'email', header: 'Email', width: 112, sortable: false, hideOnPhone: 'entirely' },
+  { key: 'email', header: 'Email', under: 'name', sortable: false, hideOnPhone: 'entirely' },
   {
     key: 'tier',
     header: 'Tier',
-    width: 72,
+    width: 108,
     sortable: false,
     hideOnPhone: 'entirely',
-    cell: ({ tier }) => tier && <span className="capitalize">{tier}</span>,
+    cell: ({ tier }) => tier && <TierBadge tier={tier} />,
   },
   ...balanceColumns(settings),
   {
@@ -111,6 +114,13 @@ const columnsFor = (settings: LoyaltySettings | null): DataColumn<Member>[] => [
   },
 ]
 
+const Stamps = ({ balance, part }: { balance: string; part: number }) => (
+  <>
+    {balance}
+    <Progress label="Stamps collected" value={part} max={1} className="mt-1 h-1.5" />
+  </>
+)
+
 type Opened = { what: 'adjust' | 'history'; member: Member }
 
 /** The company's members with what they have earned. */
@@ -127,6 +137,7 @@ export function MemberList({ tenantId, mayAdjust }: { tenantId: string; mayAdjus
     )
   }
   const unit = settings?.program_type === 'stamp_card' ? 'stamps' : 'points'
+  const adjust = unit === 'stamps' ? 'Adjust Stamps' : 'Adjust Points'
   const hasRewards = columns.some(({ key }) => key === 'reward')
   return (
     <>
@@ -141,12 +152,14 @@ export function MemberList({ tenantId, mayAdjust }: { tenantId: string; mayAdjus
         toolbar={hasRewards && <p className="text-muted-foreground">Rewards: {ONLY_ON_RECORD}</p>}
         empty={{ title: 'No patrons registered yet' }}
         onRowClick={(member) => open({ what: 'history', member })}
+        rowButtons={mayAdjust ? [adjust, 'History'] : ['History']}
         rowMenu={(member) => [
           mayAdjust && {
-            label: unit === 'stamps' ? 'Adjust Stamps' : 'Adjust Points',
+            label: adjust,
+            inRow: true,
             onSelect: () => open({ what: 'adjust', member }),
           },
-          { label: 'History', onSelect: () => open({ what: 'history', member }) },
+          { label: 'History', inRow: true, onSelect: () => open({ what: 'history', member }) },
         ]}
       />
       <FormDialog open={opened?.what === 'adjust'} onClose={() => open(null)}>

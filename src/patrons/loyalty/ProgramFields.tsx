@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { Controller, type FieldPathByValue } from 'react-hook-form'
 import { ONLY_ON_RECORD } from '@/catalogue/governance/onlyOnRecord'
 import { newId } from '@/shared/ids'
@@ -18,7 +19,7 @@ type SettingsControl = ReturnType<typeof useRecordForm<typeof settingsSchema>>['
 interface AmountProps extends Pick<NumberFieldProps, 'placeholder' | 'max'> {
   control: SettingsControl
   name: FieldPathByValue<Values, number | null>
-  label: string
+  label: ReactNode
   hint?: string
   min?: number
   decimals?: number

@@ -20,6 +20,7 @@ import {
   shownSettings,
 } from './loyalty'
 import { Amount, ProgramFields } from './ProgramFields'
+import { TierBadge } from './TierBadge'
 
 interface SettingsProps {
   tenantId: string
@@ -137,8 +138,8 @@ function SettingsForm({
           title="Membership Tiers"
           note={`Set lifetime ${program === 'bucket_spend' ? 'spend' : 'points'} thresholds for automatic tier upgrades`}
         >
-          {MEMBER_TIERS.map(({ key, label }) => (
-            <Amount key={key} control={control} name={key} label={label} />
+          {MEMBER_TIERS.map(({ key, tier }) => (
+            <Amount key={key} control={control} name={key} label={<TierBadge tier={tier} />} />
           ))}
         </FormSection>
         <FormSection title={bonus}>

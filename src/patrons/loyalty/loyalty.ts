@@ -44,10 +44,10 @@ export const REWARDS = [
 ]
 
 export const MEMBER_TIERS = [
-  { key: 'bronze_threshold', label: 'Bronze' },
-  { key: 'silver_threshold', label: 'Silver' },
-  { key: 'gold_threshold', label: 'Gold' },
-  { key: 'platinum_threshold', label: 'Platinum' },
+  { key: 'bronze_threshold', tier: 'bronze' },
+  { key: 'silver_threshold', tier: 'silver' },
+  { key: 'gold_threshold', tier: 'gold' },
+  { key: 'platinum_threshold', tier: 'platinum' },
 ] as const
 
 const number = z.nullable(z.number())

@@ -1,5 +1,8 @@
-import { count, money } from '@/shared/officeText'
+import { count } from '@/shared/officeText'
 import type { LoyaltySettings, SpendTier } from './loyalty'
+
+/** What somebody has spent is told without cents. */
+export const wholeRand = (amount: number): string => `R${count(Math.round(amount))}`
 
 export interface StampCard {
   stamps_collected: number
@@ -13,6 +16,7 @@ export function stampBalance(card: StampCard | undefined, settings: LoyaltySetti
   const missing = required - collected
   return {
     balance: `${collected}/${required}`,
+    part: collected / required,
     reward: missing > 0 ? `${missing} more for reward` : '🎉 Reward ready!',
   }
 }
@@ -29,7 +33,7 @@ export function spendReward(spent: number, settings: LoyaltySettings): string {
   const next = tiers.find(({ spend }) => spend > spent)
   return [
     reached && `${reached.discount_pct}% discount active`,
-    next && `${money(next.spend - spent)} until ${next.discount_pct}% tier`,
+    next && `${wholeRand(next.spend - spent)} until ${next.discount_pct}% tier`,
   ]
     .filter(Boolean)
     .join(' · ')

@@ -1,7 +1,7 @@
 import { defaultRangeExtractor, useVirtualizer, type Virtualizer } from '@tanstack/react-virtual'
 import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import type { DataColumn, TableRow } from '@/ui/dataTable/columns'
+import type { DataColumn, Details, TableRow } from '@/ui/dataTable/columns'
 import { DataTableRow } from '@/ui/dataTable/DataTableRow'
 import { useCutTexts } from '@/ui/dataTable/useCutTexts'
 import { useRowKeys } from '@/ui/dataTable/useRowKeys'
@@ -21,7 +21,7 @@ type DataTableBodyProps<Row> = {
   isPart?: boolean
   rowHeight: number
   columns: readonly DataColumn<Row>[]
-  details: readonly DataColumn<Row>[]
+  details: Details<Row>
   onRowClick?: (row: Row) => void
   rowMenu?: (row: Row) => MenuActions
   buttons: boolean

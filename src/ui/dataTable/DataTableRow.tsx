@@ -7,6 +7,7 @@ import {
   cellContent,
   cellText,
   type DataColumn,
+  type Details,
   STAYS_AT_END,
   stayingPlace,
 } from '@/ui/dataTable/columns'
@@ -24,8 +25,7 @@ type DataTableRowProps<Row> = {
   /** How many rows before this one aren't drawn. */
   gap: number
   columns: readonly DataColumn<Row>[]
-  /** Columns that a phone shows in small print under the first one. */
-  details: readonly DataColumn<Row>[]
+  details: Details<Row>
   reachable: boolean
   clickable: boolean
   menu?: (row: Row) => MenuActions
@@ -35,7 +35,7 @@ type DataTableRowProps<Row> = {
   marked: boolean | undefined
 }
 
-function Details<Row>({ row, details }: { row: Row; details: readonly DataColumn<Row>[] }) {
+function SmallPrint<Row>({ row, details }: { row: Row; details: readonly DataColumn<Row>[] }) {
   const filled = details
     .map((column) => ({ column, content: cellContent(column, row) }))
     .filter(({ content }) => (Boolean(content) || content === 0) && content !== '—')
@@ -112,7 +112,7 @@ function DataTableRowView<Row>(props: DataTableRowProps<Row>) {
             place === staying ? cn('sticky z-10 bg-inherit', marked === undefined ? 'left-0' : 'left-10') : ''
           }
         >
-          {place === 0 && details.length > 0 && <Details key={id} row={row} details={details} />}
+          {details.has(column.key) && <SmallPrint key={id} row={row} details={details.get(column.key)!} />}
         </Cell>
       ))}
       {menu && (

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
 import {
+  arrangeColumns,
   columnGrid,
   type DataColumn,
   type Lengths,
@@ -25,7 +26,8 @@ const TILL_SCALE = 16 / 14
 
 const ROW_HEIGHT = 36
 const TOUCH_ROW_HEIGHT = 44
-const TWO_LINE_ROW_HEIGHT = 56
+const TWO_LINE_ROW_HEIGHT = 48
+const TOUCH_TWO_LINE_ROW_HEIGHT = 56
 
 /** From here on a list in the middle of a page scrolls by itself: its page would be 200 rows long. */
 const SCROLLS_FROM = 200
@@ -76,13 +78,10 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
 
   const phone = useMediaQuery(PHONE)
   const touch = useMediaQuery(TOUCH)
-  const [shown, details] = useMemo(
-    () => [
-      phone ? columns.filter(({ hideOnPhone }) => !hideOnPhone).map(narrowed) : columns,
-      columns.filter((column) => phone && column.hideOnPhone === true),
-    ],
-    [columns, phone],
-  )
+  const { shown, details } = useMemo(() => {
+    const arranged = arrangeColumns(columns, phone)
+    return phone ? { ...arranged, shown: arranged.shown.map(narrowed) } : arranged
+  }, [columns, phone])
   // A screen sets its density once it is mounted, after the first drawing of what it holds.
   const [till, setTill] = useState(false)
   useEffect(() => setTill(document.documentElement.dataset.density === 'till'), [])
@@ -90,8 +89,9 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
   const [lengths, setLengths] = useState<Lengths>()
   if (!lengths && rows.length > 0) setLengths(lengthsOf(columns, rows))
   const [wider] = useState(fontWidth)
-  const rowHeight =
-    details.length > 0 ? TWO_LINE_ROW_HEIGHT : phone || touch || till ? TOUCH_ROW_HEIGHT : ROW_HEIGHT
+  const [oneLine, twoLines] =
+    phone || touch || till ? [TOUCH_ROW_HEIGHT, TOUCH_TWO_LINE_ROW_HEIGHT] : [ROW_HEIGHT, TWO_LINE_ROW_HEIGHT]
+  const rowHeight = details.size > 0 ? twoLines : oneLine
   const onScrolled = useKeptPlace(scroller, rows, rowHeight, found.order)
 
   function readAhead() {

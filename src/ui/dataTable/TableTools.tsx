@@ -1,4 +1,4 @@
-import { Download, Ellipsis } from 'lucide-react'
+import { Download, Ellipsis, Printer } from 'lucide-react'
 import { downloadCsv } from '@/shared/files'
 import { Button } from '@/ui/Button'
 import { ColumnItems } from '@/ui/dataTable/ColumnItems'
@@ -18,13 +18,14 @@ type TableToolsProps<Row> = {
   print: (rows: readonly Row[]) => void
   /** In a page's heading there is room for the export beside the menu. */
   wide?: boolean
+  printsInWords?: boolean
   file?: TableFile<Row> | false
 }
 
 const fileName = (label: string) => `${label.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '-')}.csv`
 
 export function TableTools<Row>(props: TableToolsProps<Row>) {
-  const { label, found, columns, choice, print, wide, file } = props
+  const { label, found, columns, choice, print, wide, printsInWords, file } = props
   const shown = columns.filter(({ key }) => !choice.isHidden(key))
 
   async function readFile() {
@@ -59,6 +60,17 @@ export function TableTools<Row>(props: TableToolsProps<Row>) {
           <Download /> {file ? 'Export CSV' : 'Export'}
         </Button>
       )}
+      {printsInWords && (
+        <Button
+          variant="outline"
+          size={wide ? undefined : 'sm'}
+          className="max-sm:hidden"
+          disabled={!found.rows}
+          onClick={printRows}
+        >
+          <Printer /> Print
+        </Button>
+      )}
       <Menu>
         <MenuTrigger asChild>
           <Button
@@ -83,7 +95,11 @@ export function TableTools<Row>(props: TableToolsProps<Row>) {
               <MenuItem disabled={!found.rows} onSelect={exportWorkbook}>
                 Export Excel
               </MenuItem>
-              <MenuItem disabled={!found.rows} onSelect={printRows}>
+              <MenuItem
+                className={printsInWords ? 'sm:hidden' : undefined}
+                disabled={!found.rows}
+                onSelect={printRows}
+              >
                 Print
               </MenuItem>
               <MenuSeparator />

@@ -23,6 +23,8 @@ type Look<Row> = {
   searchable?: boolean | 'phone' | `${string}.${string}` | ((row: Row) => unknown)
   /** The first column stays in sight when a wide table is scrolled. One that names nothing leaves that to the next. */
   scrollsAway?: boolean
+  /** Stands in small print under the column of this key. Files, paper and the choice of columns have it as one of its own. */
+  under?: string
   /** On a phone the value stands under the first column instead, or nowhere. */
   hideOnPhone?: boolean | 'entirely'
   /** A total under the column, of the rows that the search left. */
@@ -75,6 +77,27 @@ export function cellText<Row>(column: DataColumn<Row>, row: Row): string {
   const value = valueReader(column)(row)
   const isPlain = typeof value !== 'object' || value instanceof Date
   return (column.cell && shownText(column.cell(row))) || (isPlain ? String(value ?? '') : '')
+}
+
+/** Columns that stand in small print under others, by the keys of these. */
+export type Details<Row> = ReadonlyMap<string, readonly DataColumn<Row>[]>
+
+/** On a phone all small print stands under the first column. */
+export function arrangeColumns<Row>(
+  columns: readonly DataColumn<Row>[],
+  phone: boolean,
+): { shown: readonly DataColumn<Row>[]; details: Details<Row> } {
+  const first = columns.find(({ hideOnPhone }) => !hideOnPhone)?.key
+  const keys = new Set(columns.map(({ key }) => key))
+  const placeOf = ({ hideOnPhone, under }: DataColumn<Row>) =>
+    phone ? hideOnPhone && first : under && keys.has(under) && under
+  const details = new Map<string, DataColumn<Row>[]>()
+  for (const column of columns) {
+    const place = placeOf(column)
+    if (place && !(phone && column.hideOnPhone === 'entirely'))
+      details.set(place, [...(details.get(place) ?? []), column])
+  }
+  return { shown: columns.filter((column) => !placeOf(column)), details }
 }
 
 /** The place of the column that stays in sight. */

@@ -10,7 +10,8 @@ export function useCutTexts(): (event: MouseEvent) => void {
   useLayoutEffect(() => titled.current?.removeAttribute('title'))
 
   return (event) => {
-    const cell = (event.target as Element).closest('td')
+    // Over small print a text has an element of its own.
+    const cell = (event.target as Element).closest<HTMLElement>('td > div.truncate, td')
     if (!cell || cell.title || cell.childElementCount > 0 || cell.scrollWidth <= cell.clientWidth) return
     titled.current?.removeAttribute('title')
     cell.title = cell.textContent

@@ -41,7 +41,7 @@ test('a store manager gives a bonus, pays the month once and posts it', async ({
   await dialog.getByRole('button', { name: 'Download the payslip of Ayanda Maseko' }).click()
   expect((await payslip).suggestedFilename()).toMatch(/^PS-\d{4}-\d{6}\.pdf$/)
 
-  await dialog.getByRole('button', { name: 'EFT…' }).click()
+  await dialog.getByRole('button', { name: 'EFT', exact: true }).click()
   const file = page.waitForEvent('download')
   await page.getByRole('button', { name: 'Download', exact: true }).click()
   expect(await readFile(await (await file).path(), 'utf8')).toContain('Ayanda Maseko,fnb,250655,62000000004')

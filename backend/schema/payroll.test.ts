@@ -350,7 +350,7 @@ describe('pay runs', () => {
     const posted = await balances()
     // Gross 43,000 with 287.12 of UIF and 430 of SDL.
     expect(posted).toEqual({ 6100: 43_717.12, 2300: 6208.99, 2400: 500, 2310: 37_008.13 })
-    await expect(run(first)).rejects.toThrow('is paid')
+    await expect(run(first)).rejects.toThrow('is posted')
     const bonusOn = (day: string) => item(employee, 'BONUS', 100, { start_date: day, end_date: day })
     await expect(bonusOn('2027-01-27')).rejects.toThrow('The days until 31 January 2027 are paid')
     await bonusOn('2027-02-01')
@@ -362,6 +362,9 @@ describe('pay runs', () => {
     const again = await openRun('2027-01-01')
     await run(again)
     await post(again)
+    const status = () => value(db, 'select status from hr_pay_runs where id = $1', again)
+    // The books know of it, and its people still wait for their money.
+    expect(await status()).toBe('processed')
     expect(await balances()).toEqual(posted)
     expect(await sums()).toBe(43_000)
     expect(
@@ -379,6 +382,7 @@ describe('pay runs', () => {
       rows: [{ account_number: '62000111', amount: net }],
       missing: [expect.any(String)],
     })
+    expect(await status()).toBe('paid')
     expect(await take()).toMatchObject({ rows: [] })
     await insert(db, 'hr_banking_details', { tenant_id: tenant, employee_id: poor, ...account })
     expect(await take()).toMatchObject({ rows: [{ amount: (await slipOf(poor))!.net }], missing: [] })

@@ -7,7 +7,7 @@ import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { LEADS_AWAY } from '@/ui/useAddress'
 import { HR_SECTIONS } from './hrSections'
-import { PayrollScopeBar, scopeNote } from './PayrollScopeBar'
+import { PayrollScopeBar } from './PayrollScopeBar'
 import { PayrollScopeProvider, usePayrollScope } from './PayrollScopeProvider'
 
 const SECTIONS = HR_SECTIONS.map(({ load, ...section }) => ({ ...section, Content: loadedOnDemand(load) }))
@@ -42,26 +42,22 @@ function Sections() {
     <>
       <PartsHeader
         title="HR & Payroll"
-        subtitle={
-          <span className="max-lg:hidden">
-            {open?.companyWide || (open?.unscoped && canSwitch)
-              ? 'Head office and all branches together'
-              : scopeNote(branchId)}
-          </span>
-        }
-        actions={<PayrollScopeBar />}
+        subtitle="HQ employs and assigns staff to branches. Each branch (franchisee) runs its own payroll."
         tab="hr"
         parts={sections.map(({ hr, label }) => ({ value: hr, label }))}
         value={open?.hr}
         onValueChange={go}
-      />
+      >
+        <PayrollScopeBar coversAll={Boolean(open?.companyWide || (open?.unscoped && canSwitch))} />
+      </PartsHeader>
       {open ? (
         <Suspense fallback={<PageSkeleton />}>
           {/* What was opened or typed for one store must not be at hand at the next. */}
           <open.Content key={branchId} tenantId={tenantId} branchId={branchId} />
         </Suspense>
       ) : (
-        <NoRight />
+        // An address that names no section at all opens none.
+        SECTIONS.some(({ hr }) => hr === asked) && <NoRight />
       )}
     </>
   )

@@ -1,39 +1,66 @@
-import { Lock } from 'lucide-react'
+import { Building2, Lock, Store } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { cn } from '@/ui/cn'
+import { CARD } from '@/ui/ground'
 import { Select } from '@/ui/Select'
 import { State } from '@/ui/State'
 import { HEAD_OFFICE, HEAD_OFFICE_LABEL, usePayrollScope } from './PayrollScopeProvider'
 
+const NOTES = {
+  headOffice:
+    'HQ records: employees here are head-office staff (or unassigned). Use this scope to employ a person and place them in a branch by editing their profile.',
+  branch:
+    'Branch records: only this branch’s employees, leave, timesheets and pay runs are shown. Franchisees run their own payroll here.',
+  everywhere: 'Head office and all branches together',
+}
+
 /** Whose records the page shows, and the way to those of another store. */
-export function PayrollScopeBar() {
-  const { branchId, label, canSwitch, branches, setBranch, mayHeadOffice } = usePayrollScope()
-  if (!canSwitch) {
-    return (
-      <State>
-        <Lock aria-hidden className="size-3.5 self-center" />
-        <span className="max-sm:sr-only">Locked to {label}</span>
-      </State>
-    )
-  }
+export function PayrollScopeBar({ coversAll }: { coversAll: boolean }) {
+  const { branchId, label, canSwitch } = usePayrollScope()
+  const Icon = branchId ? Store : Building2
   return (
-    <Select
-      aria-label="Payroll scope"
-      className="w-60 max-sm:w-44"
-      value={branchId ?? HEAD_OFFICE}
-      onValueChange={(next) => setBranch(next === HEAD_OFFICE ? null : next)}
-      options={[
-        ...(mayHeadOffice ? [{ value: HEAD_OFFICE, label: HEAD_OFFICE_LABEL }] : []),
-        ...branches.map(({ id, name, is_active }) => ({
-          value: id,
-          label: is_active ? name : `${name} (archived)`,
-        })),
-      ]}
-    />
+    <section aria-label="Payroll scope" className={cn(CARD, 'grid shrink-0 gap-1 px-3 py-2')}>
+      <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
+        <Icon aria-hidden className="size-4 text-muted-foreground" />
+        Payroll scope: <State tone="primary">{label}</State>
+        <Control>{canSwitch ? <Switcher /> : <Locked />}</Control>
+      </div>
+      <p className="text-pretty text-muted-foreground text-xs max-sm:hidden">
+        {coversAll ? NOTES.everywhere : branchId ? NOTES.branch : NOTES.headOffice}
+      </p>
+    </section>
   )
 }
 
-/** What the choice means for everything below it. */
-export function scopeNote(branchId: string | null): string {
-  return branchId
-    ? 'Only this branch’s employees, leave, timesheets and pay runs'
-    : 'Head-office staff, and those who aren’t placed in a branch yet'
+const Control = ({ children }: { children: ReactNode }) => (
+  <span className="flex items-center gap-2 text-muted-foreground sm:ml-auto">{children}</span>
+)
+
+const Locked = () => (
+  <>
+    <Lock aria-hidden className="size-3.5" />
+    Locked to this branch
+  </>
+)
+
+function Switcher() {
+  const { branchId, branches, setBranch, mayHeadOffice } = usePayrollScope()
+  return (
+    <>
+      <span aria-hidden>Switch to:</span>
+      <Select
+        aria-label="Switch to"
+        className="h-control-sm w-60 max-sm:w-44"
+        value={branchId ?? HEAD_OFFICE}
+        onValueChange={(next) => setBranch(next === HEAD_OFFICE ? null : next)}
+        options={[
+          ...(mayHeadOffice ? [{ value: HEAD_OFFICE, label: HEAD_OFFICE_LABEL }] : []),
+          ...branches.map(({ id, name, is_active }) => ({
+            value: id,
+            label: is_active ? name : `${name} (archived)`,
+          })),
+        ]}
+      />
+    </>
+  )
 }

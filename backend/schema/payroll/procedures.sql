@@ -234,8 +234,9 @@ declare
   _net numeric;
   _id uuid;
 begin
-  if _run.status in ('paid', 'cancelled') then
-    raise exception 'Pay run % is %', _run.run_number, _run.status using errcode = 'check_violation';
+  if _run.status in ('paid', 'cancelled') or _run.gl_journal_id is not null then
+    raise exception 'Pay run % is %', _run.run_number, case when _run.gl_journal_id is null then _run.status else 'posted' end
+      using errcode = 'check_violation';
   end if;
   select * into _period from hr_pay_periods where id = _run.period_id;
   select * into _frequency from hr_pay_frequencies where id = _period.frequency_id;
@@ -561,7 +562,16 @@ begin
     group by account, label
   ) as lines;
   if _entry is null then raise exception 'This run has nothing to post' using errcode = 'check_violation'; end if;
-  update hr_pay_runs set gl_journal_id = _entry, status = 'paid' where id = _run.id;
+  -- Its days are settled, but the money has left only where none of it is for the bank.
+  update hr_pay_runs
+  set gl_journal_id = _entry, status = case
+    when exists (
+      select from hr_payslips
+      where pay_run_id = _run.id and status <> 'cancelled' and pay_method = 'eft' and net_pay > 0 and bank_file_at is null)
+      then status
+    else 'paid'
+  end
+  where id = _run.id;
   update hr_payslips set status = 'paid' where pay_run_id = _run.id and status = 'processed';
   perform internal.log_finance_audit(
     'finance.payroll.posted', _book, 'hr_pay_runs', _run.id, jsonb_build_object('reference', _run.run_number), _run.branch_id);

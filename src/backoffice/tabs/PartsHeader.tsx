@@ -8,6 +8,8 @@ interface PartsHeaderProps {
   title: string
   subtitle?: ReactNode
   actions?: ReactNode
+  /** What holds for all parts. It stands over their tabs. */
+  children?: ReactNode
   /** The tab of the page's first part. */
   tab: string
   parts: readonly { value: string; label: string }[]
@@ -17,7 +19,7 @@ interface PartsHeaderProps {
 }
 
 /** Heads a page whose parts stand in the menu. It has tabs for them only where the menu is out of sight. */
-export function PartsHeader({ title, subtitle, actions, tab, ...props }: PartsHeaderProps) {
+export function PartsHeader({ title, subtitle, actions, tab, children, ...props }: PartsHeaderProps) {
   const { parts, value = '', onValueChange } = props
   const { narrow, collapsed } = useSidebar()
   const open = parts.find((part) => part.value === value)
@@ -30,6 +32,7 @@ export function PartsHeader({ title, subtitle, actions, tab, ...props }: PartsHe
         subtitle={subtitle}
         actions={actions}
       />
+      {children}
       {hasTabs && (
         <MenuTabs
           label={title}

@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import type { ComponentType } from 'react'
 import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { tabPath } from '@/backoffice/tabs/officePage'
@@ -10,6 +11,7 @@ import { State } from '@/ui/State'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { useAddress } from '@/ui/useAddress'
 import { ClientDocumentsPanel } from '../documents/ClientDocumentsPanel'
+import { documentsOf } from '../documents/clientDocuments'
 import { ClientLicenceBadge } from '../identifiers/ExpiryState'
 import { PartyIdentifiersPanel } from '../identifiers/PartyIdentifiersPanel'
 import { useIdentifierRight } from '../identifiers/useIdentifierRight'
@@ -56,6 +58,7 @@ function OneClient({ client }: { client: ClientCard }) {
   const { mayManage, isAsking } = useMayManage('manage_customers', tenant_id)
   const seesPapers = useIdentifierRight(tenant_id)
   const [address, setAddress] = useAddress()
+  const { data: documents } = useQuery({ ...documentsOf(id), enabled: seesPapers === true })
   const panel = PANELS.find(({ key }) => key === address.get('view'))
   const { control, ...form } = useRecordForm({
     schema: clientSchema,
@@ -105,6 +108,11 @@ function OneClient({ client }: { client: ClientCard }) {
                 sub="From the invoice’s date"
               />
               <StatCard label="Lifetime value" value={money(turnover)} sub="Invoiced less credited" />
+              <StatCard
+                label="Documents"
+                value={documents ? count(documents.length) : '—'}
+                sub={seesPapers === false ? 'For who keeps clients' : 'Kept for this client'}
+              />
             </StatRow>
             <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
               {[{ key: OVERVIEW, label: 'Overview' }, ...PANELS].map(({ key, label }) => (
@@ -123,6 +131,7 @@ function OneClient({ client }: { client: ClientCard }) {
           )
         }
       >
+        <h2 className="font-semibold">Key fields</h2>
         <ClientFields control={control} stored={client} withCredit />
       </RecordForm>
     </Tabs>

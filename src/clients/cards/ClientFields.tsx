@@ -32,7 +32,7 @@ export function ClientFields({ control, stored, isNew = false, withCredit }: Cli
           {(field) => <Input {...field} placeholder="Auto-generated" />}
         </FormField>
       )}
-      <FormField control={control} name="client_type" label="Client type" className={HALF}>
+      <FormField control={control} name="client_type" label={isNew ? 'Client type' : 'Type'} className={HALF}>
         {(field) => <Select {...field} options={clientTypes(stored.client_type)} />}
       </FormField>
       <FormField control={control} name="email" label="Email" className={HALF}>

@@ -29,7 +29,6 @@ import {
 import { OwnLicences } from './OwnLicences'
 
 const COLUMNS: DataColumn<ClientRow>[] = [
-  { key: 'name', header: 'Name' },
   {
     key: 'client_code',
     header: 'Code',
@@ -37,6 +36,7 @@ const COLUMNS: DataColumn<ClientRow>[] = [
     hideOnPhone: true,
     cell: ({ client_code }) => client_code || '—',
   },
+  { key: 'name', header: 'Name' },
   {
     key: 'client_type',
     header: 'Type',
@@ -130,6 +130,7 @@ function ClientList({ tenantId, branchId }: { tenantId: string; branchId?: strin
       <OwnLicences tenantId={tenantId} />
       <DataTable
         title="Clients"
+        subtitle="Trade, cash and account clients for this branch."
         source={useMemo(() => clientCardsOf({ tenantId, branchId }), [tenantId, branchId])}
         // By those that print on documents alone, a client with an expired one would pass.
         columns={seesPapers ? WITH_LICENCES : COLUMNS}

@@ -1,4 +1,5 @@
-import { useQuery } from '@tanstack/react-query'
+import { useIsFetching, useQuery, useQueryClient } from '@tanstack/react-query'
+import { RefreshCw } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { StatementOfAccountDialog } from '@/finance/debtors/StatementOfAccountDialog'
 import { STATEMENT_FIGURES } from '@/finance/debtors/statementColumns'
@@ -46,6 +47,8 @@ interface StatementsProps {
 
 function Statements({ clientId, tenantId, email }: StatementsProps) {
   const [opened, open] = useState<string | null>(null)
+  const queries = useQueryClient()
+  const isReading = useIsFetching({ queryKey: ['client_statements'] }) > 0
   const generation = useSave(() => generateStatement(tenantId, clientId, sastDateString()), {
     success: 'Statement generated',
     refresh: ['client_statements'],
@@ -60,14 +63,25 @@ function Statements({ clientId, tenantId, email }: StatementsProps) {
       title="Statements"
       note="Snapshot statements of account. Click a row to view or print."
       action={
-        <Button
-          size="sm"
-          variant="outline"
-          disabled={generation.isPending}
-          onClick={() => generation.mutate()}
-        >
-          Generate now
-        </Button>
+        <div className="flex gap-2">
+          <Button
+            size="sm"
+            variant="outline"
+            disabled={isReading}
+            onClick={() => queries.invalidateQueries({ queryKey: ['client_statements'] })}
+          >
+            <RefreshCw />
+            Refresh
+          </Button>
+          <Button
+            size="sm"
+            variant="outline"
+            disabled={generation.isPending}
+            onClick={() => generation.mutate()}
+          >
+            Generate now
+          </Button>
+        </div>
       }
     >
       <DataTable
@@ -147,7 +161,7 @@ function Activity({ clientId }: { clientId: string }) {
   return (
     <Section
       title="Activity"
-      note="Full transaction history: invoices, credit notes and payments in the order of their days."
+      note="Full transaction history — invoices, credit notes and payments in chronological order."
       action={
         data && (
           <p>

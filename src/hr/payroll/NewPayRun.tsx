@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { day } from '@/shared/officeText'
+import { useState } from 'react'
 import { DateField } from '@/ui/DateField'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
@@ -32,19 +32,26 @@ export function NewPayRun(props: NewPayRunProps) {
   return <NewPayRunForm {...props} frequencies={frequencies} />
 }
 
+/** People are paid on the last day unless somebody says otherwise. */
+function endOf(frequency: PayFrequency | undefined, start: string) {
+  const period_end = periodEnd(frequency?.code, start)
+  return { period_end, pay_date: period_end }
+}
+
 function NewPayRunForm({
   tenantId,
   branchId,
   runs,
   frequencies,
 }: NewPayRunProps & { frequencies: readonly PayFrequency[] }) {
-  /** The next period of a frequency, paid on its last day unless somebody says otherwise. */
+  /** The next period of a frequency. */
   const periodOf = (frequency: PayFrequency | undefined) => {
     const period_start = nextPeriodStart(runs, frequency)
-    return { period_start, pay_date: periodEnd(frequency?.code, period_start) }
+    return { period_start, ...endOf(frequency, period_start) }
   }
+  const [schema] = useState(() => payRunSchema(frequencies))
   const form = useRecordForm({
-    schema: payRunSchema,
+    schema,
     record: { frequency_id: frequencies[0]?.id, ...periodOf(frequencies[0]) },
     save: createPayRun(tenantId, branchId),
     success: (opened, { values }) => createdText(opened, values.pay_date),
@@ -53,9 +60,8 @@ function NewPayRunForm({
   })
   const { control, setValue, watch } = form
   const frequency = frequencies.find(({ id }) => id === watch('frequency_id'))
-  const start = watch('period_start')
 
-  function put(period: { period_start?: string; pay_date: string }) {
+  function put(period: { period_start?: string; period_end: string; pay_date: string }) {
     for (const [name, value] of Object.entries(period))
       setValue(name as keyof typeof period, value, { shouldDirty: true, shouldValidate: true })
   }
@@ -74,23 +80,20 @@ function NewPayRunForm({
           />
         )}
       </FormField>
-      <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
-        <FormField
-          control={control}
-          name="period_start"
-          label="Period Start"
-          required
-          hint={start && `Period end: ${day(periodEnd(frequency?.code, start))}`}
-        >
+      <div className="grid grid-cols-1 gap-4 sm:grid-cols-3">
+        <FormField control={control} name="period_start" label="Period Start" required>
           {({ onValueChange, ...field }) => (
             <DateField
               {...field}
               onValueChange={(next) => {
                 onValueChange(next)
-                if (next) put({ pay_date: periodEnd(frequency?.code, next) })
+                if (next) put(endOf(frequency, next))
               }}
             />
           )}
+        </FormField>
+        <FormField control={control} name="period_end" label="Period End" required>
+          {(field) => <DateField {...field} />}
         </FormField>
         <FormField control={control} name="pay_date" label="Pay Date" required>
           {(field) => <DateField {...field} />}

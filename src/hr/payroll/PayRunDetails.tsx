@@ -33,7 +33,7 @@ export function PayRunDetails({ run, steps, onBankFile }: PayRunDetailsProps) {
     <>
       <DialogHeader>
         <div className="flex flex-wrap items-baseline gap-x-3">
-          <DialogTitle>{run.run_number}</DialogTitle>
+          <DialogTitle>Payslips {run.run_number}</DialogTitle>
           <State needs={isLate(run) ? 'now' : undefined}>{statusText(run)}</State>
         </div>
         <DialogDescription>
@@ -92,7 +92,7 @@ export function PayRunDetails({ run, steps, onBankFile }: PayRunDetailsProps) {
                 disabled={isBusy}
                 onClick={() => onBankFile(run)}
               >
-                EFT…
+                EFT
               </Button>
             </>
           )}

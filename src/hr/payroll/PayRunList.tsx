@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import { day, money } from '@/shared/officeText'
+import { capitalised } from '@/shared/capitals'
+import { money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
@@ -11,38 +12,30 @@ import { RecordDialog } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { State } from '@/ui/State'
 import type { HrProps } from '../hrSections'
-import { usePayrollScope } from '../PayrollScopeProvider'
 import { BankFileDialog } from './BankFileDialog'
 import { NewPayRun } from './NewPayRun'
 import { PayRunDetails } from './PayRunDetails'
-import { hasTaxYear, isLate, type PayRun, payRunsOf, readPayRun, statusText, stepsOf } from './payRuns'
+import { hasTaxYear, isLate, type PayRun, payRunsOf, readPayRun, stepsOf } from './payRuns'
 import { taxYearOf, taxYearText } from './taxYear'
 import { usePayRunSteps } from './usePayRunSteps'
 
 const COLUMNS: DataColumn<PayRun>[] = [
-  { key: 'run_number', header: 'Run #', width: 148, searchable: true },
+  { key: 'run_number', header: 'Run #', searchable: true },
   {
     key: 'description',
     header: 'Description',
+    under: 'run_number',
     searchable: true,
     hideOnPhone: 'entirely',
     cell: ({ description }) => description || '—',
   },
   {
-    key: 'pay_date',
-    header: 'Pay Date',
-    width: 114,
-    hideOnPhone: true,
-    value: ({ period }) => period?.pay_date,
-    cell: ({ period }) => day(period?.pay_date),
-  },
-  {
     key: 'status',
     header: 'Status',
-    width: 124,
+    width: 104,
     hideOnPhone: true,
-    value: statusText,
-    cell: (run) => <State needs={isLate(run) ? 'now' : undefined}>{statusText(run)}</State>,
+    value: ({ status }) => capitalised(status),
+    cell: (run) => <State needs={isLate(run) ? 'now' : undefined}>{capitalised(run.status)}</State>,
   },
   {
     key: 'total_gross',
@@ -79,7 +72,6 @@ const COLUMNS: DataColumn<PayRun>[] = [
 
 /** The pay runs of a store or of head office, from the first draft to the payment. */
 export default function PayRunList({ tenantId, branchId }: HrProps) {
-  const { label } = usePayrollScope()
   const { data: runs, error, refetch } = useQuery(payRunsOf(tenantId, branchId))
   const { open } = useOpenRecord()
   const [isCreating, setCreating] = useState(false)
@@ -93,7 +85,7 @@ export default function PayRunList({ tenantId, branchId }: HrProps) {
       {hasTables === false && <TaxTablesMissing year={year} />}
       <DataTable
         label="Pay Runs"
-        note={hasTables && `PAYE, UIF and SDL are worked out by the SARS tables of ${taxYearText(year)}.`}
+        note={`Create, process and pay your payroll cycles. PAYE/UIF/SDL auto-calculated using SARS ${taxYearText(year)} tables.`}
         fill
         rows={runs}
         error={error}
@@ -101,20 +93,23 @@ export default function PayRunList({ tenantId, branchId }: HrProps) {
         columns={COLUMNS}
         filters={[{ key: 'status', label: 'Status', kind: 'choice' }]}
         onRowClick={({ id }) => open(id)}
+        rowButtons={['Payslips', 'EFT', 'Post to GL']}
         rowMenu={(run) => {
           const { isNew, hasPayslips, process, post, cancel } = stepsOf(run)
           const disabled = steps.isBusy(run)
           return [
             process && {
               label: isNew ? 'Process' : 'Process Again',
+              inRow: isNew,
               disabled,
               // Who was left out and why is read there.
               onSelect: () => steps.process(run, { onSuccess: () => open(run.id) }),
             },
-            hasPayslips && { label: 'Payslips', onSelect: () => open(run.id) },
-            hasPayslips && { label: 'EFT…', disabled, onSelect: () => toBank(run) },
+            hasPayslips && { label: 'Payslips', inRow: true, onSelect: () => open(run.id) },
+            hasPayslips && { label: 'EFT', inRow: true, disabled, onSelect: () => toBank(run) },
             hasPayslips && {
               label: post ? 'Post to GL' : 'Posted',
+              inRow: true,
               disabled: disabled || !post,
               onSelect: () => steps.post(run),
             },
@@ -126,7 +121,7 @@ export default function PayRunList({ tenantId, branchId }: HrProps) {
             },
           ]
         }}
-        empty={{ title: 'No pay runs yet', description: `Create one to pay the people of ${label}.` }}
+        empty={{ title: 'No pay runs yet', description: 'Create one to begin.' }}
         actions={
           <Button size="sm" onClick={() => setCreating(true)}>
             <Plus />

@@ -8,6 +8,7 @@ import {
   nextPeriodStart,
   type PayFrequency,
   payFrequenciesOf,
+  payRunSchema,
   periodEnd,
   processPayRun,
   readPayRun,
@@ -38,7 +39,8 @@ const idOf = (code: string) => frequencies.find((each) => each.code === code)!.i
 
 async function openRun(code: string, period_start: string, pay_date = '2027-01-25') {
   const id = crypto.randomUUID()
-  const values = { frequency_id: idOf(code), period_start, pay_date, description: '' }
+  const period_end = periodEnd(code, period_start)
+  const values = { frequency_id: idOf(code), period_start, period_end, pay_date, description: '' }
   const change = { id, isNew: true, values, changes: values, seen: {} }
   return { id, opened: await createPayRun(tenant.id, tenant.branchId)(change) }
 }
@@ -62,6 +64,18 @@ it('shows the days that a run will cover before it is opened', async () => {
   const weekly = frequencies.find(({ code }) => code === 'weekly')
   expect(nextPeriodStart([], weekly, '2027-01-03')).toBe('2026-12-28')
   expect(nextPeriodStart([], frequencies[0], '2027-01-03')).toBe('2027-01-01')
+
+  const days = {
+    frequency_id: idOf('monthly'),
+    period_start: '2027-02-01',
+    pay_date: '2027-02-25',
+    description: '',
+  }
+  const schema = payRunSchema(frequencies)
+  expect(schema.safeParse({ ...days, period_end: '2027-02-28' }).success).toBe(true)
+  expect(schema.safeParse({ ...days, period_end: '2027-02-20' }).error?.issues).toMatchObject([
+    { path: ['period_end'], message: 'Paid monthly, these days end on 28 Feb 2027' },
+  ])
 
   const { opened } = await openRun('monthly', '2026-12-01', '2026-12-31')
   expect(createdText(opened, '2026-12-31')).toMatch(/ends on 31 Dec 2026 and is paid on 25 Jan 2027\.$/)

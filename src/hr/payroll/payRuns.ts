@@ -100,12 +100,23 @@ export function nextPeriodStart(
   return DAYS[frequency?.code ?? ''] ? addDays(today, -((weekday + 6) % 7)) : `${today.slice(0, 8)}01`
 }
 
-export const payRunSchema = z.object({
+const fields = z.object({
   frequency_id: z.string().check(z.minLength(1, 'Pick a pay frequency')),
   period_start: z.string().check(z.minLength(1, 'Pick the first day of the period')),
+  period_end: z.string().check(z.minLength(1, 'Pick the last day of the period')),
   pay_date: z.string().check(z.minLength(1, 'Pick the pay date')),
   description: z.string().check(z.trim()),
 })
+
+export const payRunSchema = (frequencies: readonly PayFrequency[]) =>
+  fields.check(({ value, issues }) => {
+    const frequency = frequencies.find(({ id }) => id === value.frequency_id)
+    const end = value.period_start && periodEnd(frequency?.code, value.period_start)
+    if (!frequency || !end || !value.period_end || value.period_end === end) return
+    // Salaries, tax and leave are worked out for whole periods.
+    const message = `Paid ${frequency.label.toLowerCase()}, these days end on ${day(end)}`
+    issues.push({ code: 'custom', path: ['period_end'], input: value, message })
+  })
 
 interface Opened {
   run_number: string
@@ -115,7 +126,7 @@ interface Opened {
 
 export const createPayRun =
   (tenantId: string, branchId: string | null) =>
-  async ({ id, values }: RecordChange<z.output<typeof payRunSchema>>): Promise<Opened> => {
+  async ({ id, values }: RecordChange<z.output<typeof fields>>): Promise<Opened> => {
     const { data } = await backendClient
       .rpc('create_pay_run', {
         _id: id,
@@ -158,7 +169,7 @@ export const stepsOf = ({ status, gl_journal_id }: Pick<PayRun, 'status' | 'gl_j
   return {
     isNew: status === 'draft' || status === 'locked',
     hasPayslips,
-    process: ['draft', 'locked', 'processed'].includes(status),
+    process: ['draft', 'locked', 'processed'].includes(status) && !gl_journal_id,
     post: hasPayslips && !gl_journal_id,
     cancel: status !== 'cancelled',
   }
@@ -168,8 +179,11 @@ export const statusText = ({ status, gl_journal_id }: PayRun): string =>
   gl_journal_id ? `${capitalised(status)}, posted` : capitalised(status)
 
 /** Whether its people wait for their money. */
-export const isLate = ({ status, period }: PayRun, today = sastDateString()): boolean =>
-  Boolean(period?.pay_date && period.pay_date < today) && !['paid', 'cancelled'].includes(status)
+export const isLate = ({ status, period, gl_journal_id }: PayRun, today = sastDateString()): boolean =>
+  // Whoever posts a run without taking the bank's file pays by hand.
+  Boolean(period?.pay_date && period.pay_date < today) &&
+  !gl_journal_id &&
+  !['paid', 'cancelled'].includes(status)
 
 export const remarksOf = ({ remarks }: PayRun) =>
   remarks as unknown as FunctionReply<'payroll-process-run'>['remarks']

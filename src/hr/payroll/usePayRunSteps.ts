@@ -7,7 +7,7 @@ const REFRESHED = ['hr_pay_runs', 'hr_payslips']
 const askToPost = ({ run_number }: PayRun) =>
   confirm({
     title: `Post ${run_number} to the General Ledger?`,
-    consequence: 'It counts as paid from then on, and can’t be worked out anew.',
+    consequence: 'It can’t be worked out anew from then on.',
     action: 'Post',
   })
 

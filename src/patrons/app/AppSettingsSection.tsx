@@ -11,7 +11,7 @@ import { Select } from '@/ui/Select'
 import { Textarea } from '@/ui/Textarea'
 import { AppReviewCredentials } from './AppReviewCredentials'
 import type { CentreProps } from './centreSections'
-import { companySettingsSchema, saveCompanySettings, savedText } from './companySettings'
+import { configurationSchema, featuresSchema, saveConfiguration, saveFeatures } from './companySettings'
 
 const BRAND = [
   ['app_display_name', 'App display name'],
@@ -63,22 +63,25 @@ const FIRST = { app_status: 'draft', loyalty_enabled: true, qr_member_code_enabl
 export default function AppSettingsSection(props: CentreProps) {
   return (
     <div className="grid grid-cols-1 gap-4">
-      <FormPart>
-        <AppSettingsForm {...props} />
+      <FormPart inCard>
+        <ConfigurationForm {...props} />
+      </FormPart>
+      <FormPart inCard>
+        <FeaturesForm {...props} />
       </FormPart>
       <AppReviewCredentials customerId={props.customerId} />
     </div>
   )
 }
 
-function AppSettingsForm({ customerId, overview }: CentreProps) {
-  const { settings, gateway, mayAsk } = overview
-  const mayChangeFeatures = mayAsk.includes('save_wallet_capabilities')
+type Settings = NonNullable<CentreProps['overview']['settings']>
+
+function ConfigurationForm({ customerId, overview: { settings } }: CentreProps) {
   const form = useRecordForm({
-    schema: companySettingsSchema,
-    record: { ...((settings ?? FIRST) as NonNullable<typeof settings>), id: customerId },
-    save: saveCompanySettings(customerId),
-    success: savedText,
+    schema: configurationSchema,
+    record: { ...((settings ?? FIRST) as Settings), id: customerId },
+    save: saveConfiguration(customerId),
+    success: 'App settings saved',
     failure: 'Could not save',
     refresh: ['app-operations'],
   })
@@ -94,6 +97,7 @@ function AppSettingsForm({ customerId, overview }: CentreProps) {
       form={form}
       title="App configuration"
       subtitle="Branding and contact details used by the member mobile app."
+      saveLabel="Save app settings"
     >
       <FormSection title="Brand">
         {textFields(BRAND)}
@@ -115,53 +119,64 @@ function AppSettingsForm({ customerId, overview }: CentreProps) {
           ))}
         </div>
       </FormSection>
-      <fieldset disabled={!mayChangeFeatures} className="min-w-0 border-t">
-        <FormSection
-          title="Wallet & member features"
-          note={
-            mayChangeFeatures
-              ? 'Head-office switches for the member wallet and help features. Every change is written to the audit trail.'
-              : 'Only administrators of the whole company change these.'
-          }
-        >
-          <div className="grid gap-3 sm:col-span-6 sm:grid-cols-2">
-            {FEATURES.map(([name, label]) => (
-              <FormCheckbox key={name} control={control} name={name} label={label} />
-            ))}
-          </div>
-          {LIMITS.map(([name, label]) => (
-            <FormField key={name} control={control} name={name} label={label} className="sm:col-span-2">
-              {({ value, onValueChange, ...field }) => (
-                <NumberField
-                  {...field}
-                  value={value === null ? null : value / 100}
-                  onValueChange={(rand) => onValueChange(rand === null ? null : Math.round(rand * 100))}
-                />
-              )}
-            </FormField>
+    </RecordForm>
+  )
+}
+
+function FeaturesForm({ customerId, overview }: CentreProps) {
+  const { settings, gateway, mayAsk } = overview
+  const mayChange = mayAsk.includes('save_wallet_capabilities')
+  const form = useRecordForm({
+    schema: featuresSchema,
+    record: { ...((settings ?? {}) as Settings), id: customerId },
+    save: saveFeatures(customerId),
+    success: 'Wallet & member features saved',
+    failure: 'Could not save',
+    refresh: ['app-operations'],
+  })
+  const { control } = form
+  return (
+    <RecordForm
+      form={form}
+      title="Wallet & member features"
+      subtitle={`Head-office switches for the member wallet and help features. Changing these is restricted${mayChange ? '' : ' to administrators of the whole company'} and every change is written to the audit trail.`}
+      readOnly={!mayChange}
+      saveLabel="Save wallet & member features"
+    >
+      <div className="grid grid-cols-1 gap-4 sm:grid-cols-6">
+        <div className="grid gap-3 sm:col-span-6 sm:grid-cols-2">
+          {FEATURES.map(([name, label]) => (
+            <FormCheckbox key={name} control={control} name={name} label={label} />
           ))}
-          {gateway.status !== 'sandbox' && gateway.status !== 'live' && (
-            <Alert
-              variant="warning"
-              title="PayFast wallet gateway is not configured"
-              className="sm:col-span-6"
-            >
-              <p>
-                Wallet top-ups cannot be switched on until the wallet PayFast settings are captured as
-                protected platform secrets. These are separate from the subscription PayFast settings and are
-                never shown in this console.
-              </p>
-              {gateway.missing.length > 0 && (
-                <ul className="list-disc pl-5 font-mono">
-                  {gateway.missing.map((name) => (
-                    <li key={name}>{name}</li>
-                  ))}
-                </ul>
-              )}
-            </Alert>
-          )}
-        </FormSection>
-      </fieldset>
+        </div>
+        {LIMITS.map(([name, label]) => (
+          <FormField key={name} control={control} name={name} label={label} className="sm:col-span-2">
+            {({ value, onValueChange, ...field }) => (
+              <NumberField
+                {...field}
+                value={value === null ? null : value / 100}
+                onValueChange={(rand) => onValueChange(rand === null ? null : Math.round(rand * 100))}
+              />
+            )}
+          </FormField>
+        ))}
+        {gateway.status !== 'sandbox' && gateway.status !== 'live' && (
+          <Alert variant="warning" title="PayFast wallet gateway is not configured" className="sm:col-span-6">
+            <p>
+              Wallet top-ups cannot be switched on until the wallet PayFast settings are captured as protected
+              platform secrets. These are separate from the subscription PayFast settings and are never shown
+              in this console.
+            </p>
+            {gateway.missing.length > 0 && (
+              <ul className="list-disc pl-5 font-mono">
+                {gateway.missing.map((name) => (
+                  <li key={name}>{name}</li>
+                ))}
+              </ul>
+            )}
+          </Alert>
+        )}
+      </div>
     </RecordForm>
   )
 }

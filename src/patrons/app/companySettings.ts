@@ -9,7 +9,7 @@ const optional = (isRight: (text: string) => boolean, message: string) =>
 const address = optional(isWebAddress, 'An address begins with https://')
 const colour = optional(isHexColour, 'Write a colour as #3b82f6')
 
-const configuration = z.object({
+export const configurationSchema = z.object({
   app_display_name: z.string(),
   logo_url: address,
   splash_image_url: address,
@@ -28,7 +28,7 @@ const configuration = z.object({
   qr_member_code_enabled: z.boolean(),
 })
 
-const features = z.object({
+export const featuresSchema = z.object({
   wallet_balance_enabled: z.boolean(),
   wallet_topups_enabled: z.boolean(),
   wallet_payment_authorization_enabled: z.boolean(),
@@ -41,29 +41,21 @@ const features = z.object({
   wallet_topup_daily_cap_cents: z.nullable(z.number()),
 })
 
-export const companySettingsSchema = z.extend(configuration, features.shape)
+type Changes<Schema extends z.ZodMiniType> = Pick<RecordChange<z.output<Schema>>, 'changes'>
 
-type Change = RecordChange<z.output<typeof companySettingsSchema>>
+// Two people may change settings at once, so only what was changed is sent.
 
-/** Two people may change settings at once, and only administrators what members do with their money. */
-export const saveCompanySettings =
+export const saveConfiguration =
   (customerId: string) =>
-  async ({ changes }: Pick<Change, 'changes'>): Promise<void> => {
-    const isFeature = ([name]: [string, unknown]) => name in features.shape
-    const changed = Object.entries(changes)
-    const switches = changed.filter(isFeature)
-    const rest = changed.filter((each) => !isFeature(each))
-    if (switches.length > 0) {
-      const patch: CentreFields<'save_wallet_capabilities'>['patch'] = Object.fromEntries(switches)
-      await invokeAppOperations('save_wallet_capabilities', customerId, { patch })
-    }
-    if (rest.length > 0) {
-      const patch: CentreFields<'save_settings'>['patch'] = Object.fromEntries(rest)
-      await invokeAppOperations('save_settings', customerId, { patch })
-    }
-  }
+  ({ changes }: Changes<typeof configurationSchema>) =>
+    invokeAppOperations('save_settings', customerId, {
+      patch: changes as CentreFields<'save_settings'>['patch'],
+    })
 
-export const savedText = (_: unknown, { changes }: Pick<Change, 'changes'>) =>
-  Object.keys(changes).every((name) => name in features.shape)
-    ? 'Wallet & member features saved'
-    : 'App settings saved'
+/** Only administrators change what members do with their money. */
+export const saveFeatures =
+  (customerId: string) =>
+  ({ changes }: Changes<typeof featuresSchema>) =>
+    invokeAppOperations('save_wallet_capabilities', customerId, {
+      patch: changes as CentreFields<'save_wallet_capabilities'>['patch'],
+    })

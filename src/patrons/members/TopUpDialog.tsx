@@ -1,3 +1,4 @@
+import type { ComponentProps } from 'react'
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import {
@@ -12,6 +13,12 @@ import {
 import { CreditFields, useCreditForm } from '../wallets/CreditFields'
 import { MAX_ADMIN_CREDIT } from '../wallets/creditInput'
 
+const WORDS: ComponentProps<typeof CreditFields>['words'] = {
+  amount: ['Amount (R)', '100.00'],
+  reason: ['Reason', 'Why is this credit being loaded?'],
+  reference: ['Reference (optional)', 'EFT ref…'],
+}
+
 interface TopUpDialogProps {
   open: boolean
   onClose: () => void
@@ -25,9 +32,9 @@ export function TopUpDialog({ open, onClose, customerId, profileId, name }: TopU
   const { load, ...form } = useCreditForm({
     customerId,
     profileId,
-    facts: [{ label: 'Member', value: name || 'Unnamed' }],
     done: 'Wallet topped up',
     failure: 'Could not top up wallet',
+    refusal: 'Could not top up wallet',
     refresh: ['app-operations'],
     onLoaded: onClose,
   })
@@ -44,7 +51,7 @@ export function TopUpDialog({ open, onClose, customerId, profileId, name }: TopU
           </DialogDescription>
         </DialogHeader>
         <DialogBody>
-          <CreditFields {...form} />
+          <CreditFields {...form} words={WORDS} />
         </DialogBody>
         <DialogFooter>
           <Button variant="outline" disabled={isPending} onClick={onClose}>

@@ -22,7 +22,7 @@ import { TabbedSections } from '@/ui/TabbedSections'
 import { notify } from '@/ui/toast'
 import { centreKey, centreList, invokeAppOperations } from '../app/appOperations'
 import type { CentreProps } from '../app/centreSections'
-import { FeeDialog } from './FeeDialog'
+import { FeeCard } from './FeeCard'
 import { LINE_FILTERS, Redeemers, RedemptionLines } from './Redemptions'
 import {
   type Settlement,
@@ -130,8 +130,8 @@ export default function SettlementSection({ customerId, overview }: CentreProps)
         />
         <StatCard
           label="Wallet vs app orders"
-          value={money(totals.wallet_amount)}
-          sub={`vs ${money(totals.order_amount)} in prepaid orders`}
+          value={`${money(totals.wallet_amount)} / ${money(totals.order_amount)}`}
+          sub="Pay with APP · prepaid orders"
         />
         <StatCard
           label="HQ fees deducted"
@@ -144,6 +144,22 @@ export default function SettlementSection({ customerId, overview }: CentreProps)
           sub={`${counted(totals.patrons, 'member')} redeemed`}
         />
       </StatRow>
+      {overview.mayAsk.includes('save_settlement_settings') && (
+        <FeeCard
+          customerId={customerId}
+          settings={settings}
+          action={
+            overview.mayAsk.includes('send_settlement_statements') && (
+              <StatementMails
+                customerId={customerId}
+                period={period}
+                days={{ from, to }}
+                disabled={stores.length === 0 || isPlaceholderData}
+              />
+            )
+          }
+        />
+      )}
       <Section
         title="Settlement by store"
         note="Who redeemed what, at which store, and what the store gets paid after fees."
@@ -154,9 +170,8 @@ export default function SettlementSection({ customerId, overview }: CentreProps)
           rows={stores}
           columns={STORES}
           toolbar={
-            <Actions
+            <Exports
               customerId={customerId}
-              mayAsk={overview.mayAsk}
               period={period}
               file={{ from, to, settlement: data }}
               isWaiting={isPlaceholderData}
@@ -169,7 +184,7 @@ export default function SettlementSection({ customerId, overview }: CentreProps)
         tabs={[
           {
             value: 'lines',
-            label: 'Transaction detail',
+            label: `Transaction detail (${count(totals.transactions)})`,
             content: <RedemptionLines customerId={customerId} period={period} />,
           },
           {
@@ -183,19 +198,57 @@ export default function SettlementSection({ customerId, overview }: CentreProps)
   )
 }
 
-interface ActionsProps {
+interface Span {
+  from: string
+  to: string
+}
+
+interface StatementMailsProps {
   customerId: string
-  mayAsk: readonly string[]
-  period: { from: string; to: string; branchId: string | null }
+  period: Span & { branchId: string | null }
+  /** The same period in days. */
+  days: Span
+  disabled: boolean
+}
+
+function StatementMails({ customerId, period, days, disabled }: StatementMailsProps) {
+  const sending = useSave(() => invokeAppOperations('send_settlement_statements', customerId, period), {
+    failure: 'Could not send statements',
+    onSaved({ sent }) {
+      const failed = sent.filter(({ ok }) => !ok)
+      const text = `Statements sent to ${counted(sent.length - failed.length, 'recipient')}`
+      if (failed.length === 0) return notify.success(text)
+      return notify.error(text, {
+        description: `${failed.length} could not be sent — check store email addresses: ${failed.map(({ name }) => name).join(', ')}.`,
+      })
+    },
+  })
+
+  async function send() {
+    const isAgreed = await confirm({
+      title: 'Email statements for this period?',
+      consequence: `Each store gets its own, of ${day(days.from)} to ${day(days.to)}.`,
+      action: 'Send',
+    })
+    if (isAgreed) sending.mutate()
+  }
+
+  return (
+    <Button variant="outline" disabled={disabled || sending.isPending} onClick={send}>
+      Email statements for this period
+    </Button>
+  )
+}
+
+interface ExportsProps {
+  customerId: string
+  period: Span & { branchId: string | null }
   file: Omit<SettlementFile, 'lines'>
   /** The figures are still those of another period or store. */
   isWaiting: boolean
 }
 
-function Actions({ customerId, mayAsk, period, file, isWaiting }: ActionsProps) {
-  const [isEditing, setEditing] = useState(false)
-  const { settlement } = file
-  const { settings, branches } = settlement
+function Exports({ customerId, period, file, isWaiting }: ExportsProps) {
   const narrowed = narrowedTo(LINE_FILTERS, useNarrowing('lines'))
   const saving = useSave(
     async (save: (file: SettlementFile) => Promise<void>) => {
@@ -213,48 +266,10 @@ function Actions({ customerId, mayAsk, period, file, isWaiting }: ActionsProps) 
     },
     { failure: 'The file could not be made' },
   )
-  const sending = useSave(() => invokeAppOperations('send_settlement_statements', customerId, period), {
-    failure: 'Could not send statements',
-    onSaved({ sent }) {
-      const failed = sent.filter(({ ok }) => !ok)
-      const text = `Statements sent to ${counted(sent.length - failed.length, 'recipient')}`
-      if (failed.length === 0) return notify.success(text)
-      return notify.error(text, {
-        description: `${failed.length} could not be sent — check store email addresses: ${failed.map(({ name }) => name).join(', ')}.`,
-      })
-    },
-  })
-  const isIdle = branches.length > 0 && !isWaiting
-
-  async function send() {
-    const isAgreed = await confirm({
-      title: 'Email statements for this period?',
-      consequence: `Each store gets its own, of ${day(file.from)} to ${day(file.to)}.`,
-      action: 'Send',
-    })
-    if (isAgreed) sending.mutate()
-  }
+  const isIdle = file.settlement.branches.length > 0 && !isWaiting
 
   return (
     <div className="flex flex-wrap gap-2 print:hidden">
-      {mayAsk.includes('save_settlement_settings') && (
-        <>
-          <Button size="sm" variant="outline" onClick={() => setEditing(true)}>
-            Fees and statements
-          </Button>
-          <FeeDialog
-            customerId={customerId}
-            settings={settings}
-            isOpen={isEditing}
-            onClose={() => setEditing(false)}
-          />
-        </>
-      )}
-      {mayAsk.includes('send_settlement_statements') && (
-        <Button size="sm" variant="outline" disabled={!isIdle || sending.isPending} onClick={send}>
-          Email statements
-        </Button>
-      )}
       <Button
         size="sm"
         variant="outline"

@@ -11,7 +11,6 @@ import {
   CREDIT_REASON_MAX,
   CREDIT_REFERENCE_MAX,
   createCreditKeys,
-  MAX_ADMIN_CREDIT,
   validateAdminCreditInput,
 } from './creditInput'
 import { loadCredit } from './memberWallets'
@@ -19,11 +18,14 @@ import { loadCredit } from './memberWallets'
 interface CreditFormOptions {
   customerId: string
   profileId: string
-  /** For whom it is, as the question before the load says it. */
-  facts: readonly Fact[]
-  /** What it is called when it is done and when it is not: the pages have words of their own. */
+  /** Named when it is done, where several members are looked at in turn. */
+  memberName?: string
+  /** For whom it is, where a question comes before the load. */
+  facts?: readonly Fact[]
+  /** What it is called when it is done, when it fails and when something is wrong with it: the pages have words of their own. */
   done: string
   failure: string
+  refusal: string
   refresh: readonly string[]
   onLoaded?: () => void
 }
@@ -31,14 +33,15 @@ interface CreditFormOptions {
 const NOTHING_TYPED = { amount: '', reason: '', reference: '' }
 
 /** Credit for one member that is loaded by hand. Whoever shows another member begins anew. */
-export function useCreditForm({ customerId, profileId, facts, done, onLoaded, ...words }: CreditFormOptions) {
+export function useCreditForm(options: CreditFormOptions) {
+  const { customerId, profileId, memberName, facts, done, refusal, onLoaded, ...words } = options
   const [typed, setTyped] = useState(NOTHING_TYPED)
   const [keys] = useState(createCreditKeys)
   const loading = useSave(loadCredit, {
     ...words,
     success: ({ replayed, balance }) => ({
       title: replayed ? 'Credit already loaded' : done,
-      description: `New balance ${money(balance)}. No card or gateway was charged.`,
+      description: `${memberName ? `${memberName}: new` : 'New'} balance ${money(balance)}. No card or gateway was charged.`,
     }),
     onSaved() {
       setTyped(NOTHING_TYPED)
@@ -51,8 +54,8 @@ export function useCreditForm({ customerId, profileId, facts, done, onLoaded, ..
     const request = { customerId, profileId, ...typed }
     const checked = validateAdminCreditInput(request)
     if (!checked.ok) {
-      notify.error('Check the details', { description: checked.error })
-    } else if (await askToLoad(facts, checked.amount, typed)) {
+      notify.error(refusal, { description: checked.error })
+    } else if (!facts || (await askToLoad(facts, checked.amount, typed))) {
       loading.mutate({ ...request, key: keys.keyFor(request) })
     }
   }
@@ -60,44 +63,51 @@ export function useCreditForm({ customerId, profileId, facts, done, onLoaded, ..
   return { typed, setTyped, load, isPending: loading.isPending }
 }
 
-export function CreditFields({ typed, setTyped, isPending }: Omit<ReturnType<typeof useCreditForm>, 'load'>) {
+/** The label of each field, and an example of what belongs there. */
+type CreditWords = Record<keyof typeof NOTHING_TYPED, [label: string, example: string]>
+
+interface CreditFieldsProps extends Omit<ReturnType<typeof useCreditForm>, 'load'> {
+  words: CreditWords
+}
+
+export function CreditFields({ typed, setTyped, isPending, words }: CreditFieldsProps) {
   const field = (name: keyof typeof NOTHING_TYPED) => ({
     value: typed[name],
     disabled: isPending,
     onValueChange: (text: string) => setTyped((now) => ({ ...now, [name]: text })),
   })
   return (
-    <div className="grid max-w-[40rem] gap-4 sm:grid-cols-2">
-      <Field label="Amount (ZAR)" required>
+    <div className="grid max-w-[40rem] gap-4">
+      <Field label={words.amount[0]}>
         {(aria) => (
           <Input
             {...aria}
             {...field('amount')}
             inputMode="decimal"
             autoComplete="off"
-            placeholder={`Max ${MAX_ADMIN_CREDIT}`}
+            placeholder={words.amount[1]}
           />
         )}
       </Field>
-      <Field label="External reference (optional)" hint="With one it counts as paid, without as a gift.">
-        {(aria) => (
-          <Input
-            {...aria}
-            {...field('reference')}
-            maxLength={CREDIT_REFERENCE_MAX}
-            autoComplete="off"
-            placeholder="EFT / receipt no."
-          />
-        )}
-      </Field>
-      <Field label="Reason" required className="sm:col-span-2">
+      <Field label={words.reason[0]}>
         {(aria) => (
           <Textarea
             {...aria}
             {...field('reason')}
             rows={2}
             maxLength={CREDIT_REASON_MAX}
-            placeholder="e.g. EFT received 8 Aug — manual load"
+            placeholder={words.reason[1]}
+          />
+        )}
+      </Field>
+      <Field label={words.reference[0]} hint="With one it counts as paid, without as a gift.">
+        {(aria) => (
+          <Input
+            {...aria}
+            {...field('reference')}
+            maxLength={CREDIT_REFERENCE_MAX}
+            autoComplete="off"
+            placeholder={words.reference[1]}
           />
         )}
       </Field>
@@ -124,7 +134,9 @@ function askToLoad(facts: readonly Fact[], amount: number, typed: typeof NOTHING
             ? 'It was paid: the books expect this amount on the bank statement.'
             : 'It is a gift of the company: without a reference nobody has paid for it.'}
         </p>
-        <p className="mt-1">This is a manual load. No card or payment gateway is charged.</p>
+        <p className="mt-1">
+          This is a manual load by Tillora Global Admin. No card or payment gateway is charged.
+        </p>
       </>
     ),
     action: 'Confirm and load',

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { useEffect, useMemo } from 'react'
+import { type ComponentProps, useEffect, useMemo } from 'react'
 import { dateTime, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
@@ -8,7 +8,14 @@ import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
 import { CreditFields, useCreditForm } from './CreditFields'
+import { MAX_ADMIN_CREDIT } from './creditInput'
 import { type AppMember, creditsOf, walletOf } from './memberWallets'
+
+const WORDS: ComponentProps<typeof CreditFields>['words'] = {
+  amount: ['Amount (ZAR)', `Max ${MAX_ADMIN_CREDIT}`],
+  reason: ['Reason (required)', 'e.g. EFT received 8 Aug — manual load'],
+  reference: ['External reference (optional)', 'EFT / receipt no.'],
+}
 
 interface MemberCreditProps {
   member: AppMember
@@ -26,8 +33,10 @@ export function MemberCredit({ member, customerName, onLoading }: MemberCreditPr
       { label: 'Customer', value: customerName },
       { label: 'Member', value: `${member.full_name || 'Unnamed'} (${member.member_code ?? '—'})` },
     ],
+    memberName: member.full_name || member.member_code || undefined,
     done: 'Credits loaded',
     failure: 'Could not load credits',
+    refusal: 'Check the details',
     refresh: ['patron_wallets', 'patron_wallet_transactions'],
   })
   const { isPending } = form
@@ -46,8 +55,9 @@ export function MemberCredit({ member, customerName, onLoading }: MemberCreditPr
           { label: 'Phone', value: member.phone || '—' },
           { label: 'E-mail', value: member.email || '—' },
           { label: 'Status', value: member.status },
+          { label: 'Wallet currency', value: wallet?.currency ?? 'ZAR' },
           {
-            label: `Balance (${wallet?.currency ?? 'ZAR'})`,
+            label: 'Balance (all posted ledger entries)',
             value: wallet === undefined ? '…' : money(wallet?.balance ?? 0),
           },
         ]}
@@ -55,7 +65,7 @@ export function MemberCredit({ member, customerName, onLoading }: MemberCreditPr
       {error && <LoadError what="The wallet" error={error} onRetry={refetch} />}
       {wallet === null && <p className="text-muted-foreground">Wallet is created on the first credit.</p>}
       {isBlocked && <State needs="now">Wallet {wallet?.status} — credits blocked</State>}
-      <CreditFields {...form} />
+      <CreditFields {...form} words={WORDS} />
       <div className="flex flex-wrap items-center gap-4">
         <Button disabled={isPending || isBlocked || wallet === undefined} onClick={load}>
           {isPending ? 'Loading...' : 'Load credits'}
@@ -73,28 +83,6 @@ type Credit = RowOf<ReturnType<typeof creditsOf>>
 
 const COLUMNS: DataColumn<Credit>[] = [
   { key: 'created_at', header: 'Date', width: 180, cell: ({ created_at }) => dateTime(created_at) },
-  { key: 'reason', header: 'Reason', sortable: false, cell: ({ reason }) => reason || '—' },
-  {
-    key: 'reference',
-    header: 'Reference',
-    sortable: false,
-    hideOnPhone: true,
-    cell: ({ metadata }) => (metadata as { external_reference?: string } | null)?.external_reference ?? '—',
-  },
-  {
-    key: 'author',
-    header: 'Loaded by',
-    sortable: false,
-    hideOnPhone: true,
-    cell: ({ author }) => author?.full_name ?? '—',
-  },
-  {
-    key: 'status',
-    header: 'Status',
-    width: 90,
-    sortable: false,
-    cell: ({ status }) => <State>{status}</State>,
-  },
   {
     key: 'amount',
     header: 'Amount',
@@ -103,11 +91,43 @@ const COLUMNS: DataColumn<Credit>[] = [
     sortable: false,
     cell: ({ amount }) => money(amount),
   },
+  {
+    key: 'reason',
+    header: 'Reason',
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ reason }) => reason || '—',
+  },
+  {
+    key: 'reference',
+    header: 'Reference',
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ metadata }) => (metadata as { external_reference?: string } | null)?.external_reference ?? '—',
+  },
+  {
+    key: 'status',
+    header: 'Status',
+    width: 90,
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ status }) => <State>{status}</State>,
+  },
+  {
+    key: 'author',
+    header: 'Loaded by',
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ author }) => author?.full_name ?? '—',
+  },
 ]
 
 function RecentCredits({ walletId }: { walletId: string }) {
   return (
-    <Section title="Recent manual credits">
+    <Section
+      title="Recent manual credits"
+      note="Manual Global Admin loads for this member, the newest first."
+    >
       <DataTable
         label="Recent manual credits"
         name="credits"

@@ -121,13 +121,34 @@ function PageLayout({
   formId,
   ...rest
 }: LayoutProps) {
-  const { back, isPart } = useRecordFrame()
+  const { back, isPart, inCard } = useRecordFrame()
   const { readOnly, saveLabel = 'Save', savingLabel = 'Saving...', incomplete, children } = rest
   const isWaiting = !readOnly && (form.isDirty || form.isNew)
   const actions = (
     <>
       <RecordMenu actions={menu} />
-      {!isWaiting && action}
+      {!isWaiting && !inCard && action}
+    </>
+  )
+  const foot = !readOnly && (
+    <>
+      <p className="mr-auto">
+        {isWaiting && (
+          <span className="font-semibold">{form.isNew ? 'Not saved yet' : counted(form.changeCount)}</span>
+        )}
+        {form.hasFaults && (
+          <span className="text-muted-foreground max-sm:hidden">. Look at what is marked red.</span>
+        )}
+      </p>
+      {form.isDirty && (
+        <Button variant="ghost" disabled={form.isSaving} onClick={form.discard}>
+          Discard
+        </Button>
+      )}
+      {inCard && action}
+      <Button type="submit" form={formId} disabled={!isWaiting || form.isSaving || incomplete}>
+        {form.isSaving ? savingLabel : saveLabel}
+      </Button>
     </>
   )
   return (
@@ -140,7 +161,8 @@ function PageLayout({
       )}
       <RecordBody
         className={cn(
-          'grid grid-cols-1 gap-x-12 gap-y-6 max-sm:pb-14',
+          'grid grid-cols-1 gap-x-12 gap-y-6',
+          !inCard && 'max-sm:pb-14',
           // A document's facts bring a line of their own.
           '[&>form>fieldset>dl:first-child]:border-t-0',
           aside && 'xl:grid-cols-[minmax(0,52rem)_minmax(0,17rem)] xl:justify-between',
@@ -150,29 +172,13 @@ function PageLayout({
         {isPart && tabs}
         {children}
         {aside && <aside className="grid content-start gap-8 py-5 max-xl:border-t">{aside}</aside>}
+        {inCard && foot && (
+          <div className="-mt-6 flex flex-wrap items-center gap-2 border-t py-3">{foot}</div>
+        )}
       </RecordBody>
-      {!readOnly && (
+      {!inCard && foot && (
         // A phone has its shortcuts there until something waits.
-        <FootBar className={cn('-mx-4 lg:-mx-6 max-sm:mx-0', !isWaiting && 'max-sm:hidden')}>
-          <p className="mr-auto">
-            {isWaiting && (
-              <span className="font-semibold">
-                {form.isNew ? 'Not saved yet' : counted(form.changeCount)}
-              </span>
-            )}
-            {form.hasFaults && (
-              <span className="text-muted-foreground max-sm:hidden">. Look at what is marked red.</span>
-            )}
-          </p>
-          {form.isDirty && (
-            <Button variant="ghost" disabled={form.isSaving} onClick={form.discard}>
-              Discard
-            </Button>
-          )}
-          <Button type="submit" form={formId} disabled={!isWaiting || form.isSaving || incomplete}>
-            {form.isSaving ? savingLabel : saveLabel}
-          </Button>
-        </FootBar>
+        <FootBar className={cn('-mx-4 lg:-mx-6 max-sm:mx-0', !isWaiting && 'max-sm:hidden')}>{foot}</FootBar>
       )}
     </>
   )

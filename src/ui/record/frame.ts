@@ -7,6 +7,8 @@ export interface RecordFrame {
   back?: { to: string; label: string }
   /** The form shares its page with others, which has a heading already. */
   isPart?: boolean
+  /** It is one of several forms there: its buttons stand in its own card, not at the foot of the window. */
+  inCard?: boolean
   /** The form inside says here whether it may be thrown away. */
   guard: { current: (() => Promise<boolean>) | null }
   /** The queries that a saved record has read again, where its form names none. */

@@ -1,12 +1,12 @@
+import type { ReactNode } from 'react'
 import { isEmailAddress } from '@/shared/emailAddress'
 import { z } from '@/shared/zod'
-import { FormCheckbox, FormField } from '@/ui/Form'
+import { FormField, FormSwitch } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { NumberField } from '@/ui/NumberField'
-import { FormDialog } from '@/ui/record/FormDialog'
+import { FormPart } from '@/ui/record/FormPart'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { FormSection } from '@/ui/Section'
 import { Select } from '@/ui/Select'
 import { type CentreFields, invokeAppOperations } from '../app/appOperations'
 import type { Settlement } from './settlementFiles'
@@ -28,12 +28,21 @@ const schema = z.object({
   auto_email_enabled: z.boolean(),
 })
 
-interface FeeFormProps {
+interface FeeCardProps {
   customerId: string
   settings: Settlement['settings']
+  /** Beside Save. */
+  action: ReactNode
 }
 
-function FeeForm({ customerId, settings }: FeeFormProps) {
+/** What head office keeps of members' money, and who is told of the rest. */
+export const FeeCard = (props: FeeCardProps) => (
+  <FormPart inCard>
+    <FeeForm {...props} />
+  </FormPart>
+)
+
+function FeeForm({ customerId, settings, action }: FeeCardProps) {
   const form = useRecordForm({
     schema,
     record: { ...settings, id: customerId },
@@ -50,58 +59,31 @@ function FeeForm({ customerId, settings }: FeeFormProps) {
     <RecordForm
       form={form}
       title="Merchant / handling fee"
-      subtitle="What HQ keeps to process bank refunds of store credits. It applies to every settlement figure, also of earlier periods."
+      subtitle="What HQ keeps to process bank refunds of store credits. Applied to every settlement figure below."
+      saveLabel="Save fee settings"
+      action={action}
     >
-      <FormSection title="Fee">
-        <FormField control={control} name="fee_percent" label="Handling fee %" className="sm:col-span-3">
+      <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">
+        <FormField control={control} name="fee_percent" label="Handling fee %">
           {(field) => <NumberField {...field} />}
         </FormField>
-        <FormField
-          control={control}
-          name="fee_fixed"
-          label="Fixed fee per transaction (R)"
-          className="sm:col-span-3"
-        >
+        <FormField control={control} name="fee_fixed" label="Fixed fee per transaction (R)">
           {(field) => <NumberField {...field} />}
         </FormField>
-      </FormSection>
-      <FormSection title="Statements">
-        <FormCheckbox
-          control={control}
-          name="auto_email_enabled"
-          label="Email each store its own statement automatically"
-          className="sm:col-span-6"
-        />
-        <FormField
-          control={control}
-          name="email_schedule"
-          label="Automatic statement schedule"
-          className="sm:col-span-6"
-        >
+        <FormField control={control} name="email_schedule" label="Automatic statement schedule">
           {(field) => <Select {...field} options={SCHEDULES} />}
         </FormField>
-        <FormField
-          control={control}
-          name="extra_recipient"
-          label="Copy statements to (optional)"
-          className="sm:col-span-6"
-        >
+        <FormField control={control} name="extra_recipient" label="Copy statements to (optional)">
           {(field) => (
             <Input {...field} type="email" autoComplete="off" placeholder="accounts@example.co.za" />
           )}
         </FormField>
-      </FormSection>
+      </div>
+      <FormSwitch
+        control={control}
+        name="auto_email_enabled"
+        label="Email each store its own statement automatically"
+      />
     </RecordForm>
   )
 }
-
-interface FeeDialogProps extends FeeFormProps {
-  isOpen: boolean
-  onClose: () => void
-}
-
-export const FeeDialog = ({ isOpen, onClose, ...props }: FeeDialogProps) => (
-  <FormDialog open={isOpen} onClose={onClose}>
-    <FeeForm {...props} />
-  </FormDialog>
-)

@@ -69,8 +69,12 @@ export default serverFunction({
         [event.id, event.event_type, US, PARTNER, JSON.stringify(event.payload), event.created_at],
       )
     }
-    if (delivery) await noteDelivery(sql, event.id, delivery)
+    const willRetry = delivery ? await noteDelivery(sql, event.id, delivery) : true
     if (delivery?.isDelivered) return { success: true }
-    return { success: false, error: delivery?.error ?? 'TQ Online is not connected yet.' }
+    return {
+      success: false,
+      error: delivery?.error ?? 'TQ Online is not connected yet.',
+      will_retry: willRetry,
+    }
   },
 })

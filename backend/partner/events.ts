@@ -91,8 +91,10 @@ export async function signatureOf(body: string, secret: string): Promise<string>
 /** Most of a day, each pause twice as long as the last. */
 const MOST_ATTEMPTS = 11
 
-/** Writes down how it went. What has arrived once stays so, whatever a second try says. */
-export async function noteDelivery(sql: Sql, id: string, delivery: Delivery): Promise<void> {
+/**
+ * Writes down how it went, and answers whether it is tried again. What has arrived once stays so, whatever a second try says.
+ */
+export async function noteDelivery(sql: Sql, id: string, delivery: Delivery): Promise<boolean> {
   const { isDelivered, response, error } = delivery
   const { rows } = await sql.query<{ attempts: number; tenant_id: string | null }>(
     `update integration_events set
@@ -103,7 +105,7 @@ export async function noteDelivery(sql: Sql, id: string, delivery: Delivery): Pr
     [id, isDelivered, JSON.stringify(response), error, MOST_ATTEMPTS],
   )
   const [event] = rows
-  if (!event) return
+  if (!event) return false
   if (!isDelivered) {
     await sql.query(
       `insert into integration_failures
@@ -113,17 +115,18 @@ export async function noteDelivery(sql: Sql, id: string, delivery: Delivery): Pr
          retry_count = excluded.retry_count, severity = excluded.severity`,
       [id, PARTNER, error, event.attempts, MOST_ATTEMPTS],
     )
-    return
+    return event.attempts < MOST_ATTEMPTS
   }
   await sql.query(`update integration_failures set status = 'resolved' where event_id = $1`, [id])
   const theirId = (response as { entity_id?: unknown } | null)?.entity_id
-  if (!event.tenant_id || typeof theirId !== 'string' || !theirId) return
+  if (!event.tenant_id || typeof theirId !== 'string' || !theirId) return false
   await sql.query(
     `insert into integration_entity_links (entity_type, tillora_id, tqonline_id, shared_id, source_system)
      values ('tenant', $1, $2, $1, $3)
      on conflict (entity_type, shared_id) do update set tqonline_id = excluded.tqonline_id`,
     [event.tenant_id, theirId, US],
   )
+  return false
 }
 
 /** Longer than a try takes: whoever began it was killed. */

@@ -4,7 +4,7 @@ import { cn } from '@/ui/cn'
 import { Ground, useCard } from '@/ui/ground'
 
 type SectionProps = {
-  title: string
+  title: ReactNode
   icon?: LucideIcon
   /** What is to be seen there, or what to do with it. */
   note?: ReactNode

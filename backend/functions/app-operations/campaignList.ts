@@ -5,6 +5,8 @@ import { centreAction } from './action'
 export interface ListedCampaign {
   id: string
   title: string
+  /** Which consent of a member covers it. */
+  message_class: 'marketing'
   status: 'draft' | 'scheduled' | 'sent' | 'missed' | 'cancelled'
   scheduled_at: string | null
   targeted_count: number
@@ -20,7 +22,7 @@ export default centreAction({
     const campaigns = await jsonRows<ListedCampaign>(
       sql,
       `select
-         id, title, status, scheduled_at, targeted_count, sent_count, failed_count, opened_count
+         id, title, 'marketing' as message_class, status, scheduled_at, targeted_count, sent_count, failed_count, opened_count
        from internal.push_campaigns
        cross join lateral (
          select

@@ -22,6 +22,8 @@ interface Choices {
   branches: { id: string; name: string }[]
   states: string[]
   payments: string[]
+  /** How many there are, whatever is searched for. */
+  all: number
 }
 
 /** Every order of the members' app, and whether it has reached a till. */
@@ -63,7 +65,9 @@ export default centreAction({
          array(select distinct state from patron_app_orders
           where customer_id = $1 and ($2::uuid[] is null or branch_id = any ($2)) and state <> '' order by 1) as states,
          array(select distinct payment_state from patron_app_orders
-          where customer_id = $1 and ($2::uuid[] is null or branch_id = any ($2)) and payment_state <> '' order by 1) as payments`,
+          where customer_id = $1 and ($2::uuid[] is null or branch_id = any ($2)) and payment_state <> '' order by 1) as payments,
+         (select count(*)::int from patron_app_orders
+          where customer_id = $1 and ($2::uuid[] is null or branch_id = any ($2))) as "all"`,
       [scope.customerId, scope.branchIds],
     )
     return { orders: rows, total, sum, ...choices! }

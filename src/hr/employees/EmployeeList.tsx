@@ -16,6 +16,7 @@ import { colleaguesOf, type EmployeeRow, employeeName, employeesOf } from './emp
 const NEEDS: Record<string, 'soon' | 'now'> = { suspended: 'soon' }
 
 const PAPERS: DataColumn<EmployeeRow>[] = [
+  { key: 'employee_number', header: 'Employee #', width: 116, searchable: true, hideOnPhone: true },
   {
     key: 'last_name',
     header: 'Name',
@@ -23,10 +24,9 @@ const PAPERS: DataColumn<EmployeeRow>[] = [
     cell: employeeName,
     searchable: employeeName,
   },
-  { key: 'employee_number', header: 'Employee #', width: 116, searchable: true, hideOnPhone: true },
   {
     key: 'email',
-    header: 'Email',
+    header: 'Contact',
     hideOnPhone: true,
     searchable: true,
     cell: ({ email }) => email || '—',
@@ -34,9 +34,9 @@ const PAPERS: DataColumn<EmployeeRow>[] = [
   {
     key: 'phone_mobile',
     header: 'Mobile',
-    width: 122,
+    under: 'email',
     hideOnPhone: 'entirely',
-    cell: ({ phone_mobile }) => phone_mobile || '—',
+    cell: ({ phone_mobile }) => phone_mobile,
   },
   {
     key: 'employment_type',

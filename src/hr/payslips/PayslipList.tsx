@@ -25,8 +25,8 @@ const amounts = (key: Amount, header: string, hideOnPhone?: 'entirely'): DataCol
 })
 
 const COLUMNS: DataColumn<PayslipRow>[] = [
-  { key: 'employee', header: 'Employee', value: payeeName, searchable: true },
   { key: 'payslip_number', header: 'Payslip #', width: 150, searchable: true, hideOnPhone: true },
+  { key: 'employee', header: 'Employee', value: payeeName, searchable: true },
   amounts('gross_earnings', 'Gross', 'entirely'),
   amounts('paye', 'PAYE', 'entirely'),
   amounts('uif_employee', 'UIF', 'entirely'),

@@ -93,7 +93,7 @@ function Readiness({ tenantId, branchId }: Place) {
             facts={[
               { label: 'Enabled on app', value: yesOrNo(isEnabled) },
               { label: 'Accepting orders', value: yesOrNo(branch.acceptsOnlineOrders) },
-              ...schedulingFacts(branch),
+              ...schedulingFacts(branch, 'Orders per slot'),
               {
                 label: 'Catalogue',
                 value: catalogue ? (
@@ -161,7 +161,7 @@ function Offered({ branchId }: { branchId: string }) {
   return (
     <Section
       title="App catalogue"
-      note="What this branch offers in the app, with its price and modifier groups. Both are changed in Products."
+      note="Read-only snapshot of what this branch offers in the app, with the effective branch price and linked modifier groups. Catalogue changes are made in Products."
     >
       <DataTable
         label="App catalogue"

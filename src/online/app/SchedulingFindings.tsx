@@ -7,7 +7,7 @@ import { formatWeekdays, type SchedulingReadiness } from './schedulingReadiness'
 export const NOT_CONFIGURED = <State needs="now">Not configured</State>
 
 /** What is saved for a branch. What isn't is never made up. */
-export function schedulingFacts(branch: SchedulingReadiness): Fact[] {
+export function schedulingFacts(branch: SchedulingReadiness, capacityLabel: string): Fact[] {
   const { slotIntervalMinutes: interval, defaultMaxOrdersPerSlot: capacity } = branch
   return [
     {
@@ -21,7 +21,7 @@ export function schedulingFacts(branch: SchedulingReadiness): Fact[] {
       value: branch.hasEnabledCollectionWindows ? formatWeekdays(branch.enabledWindowDays) : NOT_CONFIGURED,
     },
     { label: 'Slot interval', value: interval === null ? NOT_CONFIGURED : `${interval} min` },
-    { label: 'Orders per slot', value: capacity === null ? NOT_CONFIGURED : `${capacity} / slot` },
+    { label: capacityLabel, value: capacity === null ? NOT_CONFIGURED : `${capacity} / slot` },
     { label: 'Blocked periods', value: count(branch.blockedPeriodCount) },
   ]
 }

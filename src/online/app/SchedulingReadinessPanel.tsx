@@ -62,7 +62,7 @@ function BranchReadiness({ branch }: { branch: SchedulingReadiness }) {
           {branch.ready ? 'Scheduling ready' : 'Not ready'}
         </State>
       </div>
-      <Facts className="border-y" facts={schedulingFacts(branch)} />
+      <Facts className="border-y" facts={schedulingFacts(branch, 'Default capacity')} />
       <SchedulingFindings {...branch} />
     </div>
   )

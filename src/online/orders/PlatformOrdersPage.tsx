@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { formatDistanceToNow } from 'date-fns'
-import { Bike, MapPin, Phone, RefreshCw } from 'lucide-react'
+import { Bike, MapPin, NotebookPen, Phone, RefreshCw } from 'lucide-react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { callServerFunction } from '@/core/serverFunctions'
 import { useTableNews } from '@/core/useTableNews'
@@ -18,7 +18,7 @@ import { SegmentedToggle } from '@/ui/SegmentedToggle'
 import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
 import { useAddress } from '@/ui/useAddress'
-import { platformName } from '../platforms/platformNames'
+import { PlatformLabel } from '../platforms/PlatformLabel'
 import {
   isActive,
   type PlatformOrder,
@@ -104,9 +104,9 @@ function Order({ order, withBranch }: { order: PlatformOrder; withBranch: boolea
       <div className="grid min-w-0 flex-1 basis-72 gap-1">
         <p className="flex flex-wrap items-baseline gap-x-3 gap-y-1">
           <State needs={isNew ? 'now' : undefined}>{statusLabel(order.status)}</State>
+          <PlatformLabel platform={order.platform} isShort className="self-center" />
           <span className="text-muted-foreground">
             {[
-              platformName(order.platform),
               order.platform_order_id,
               withBranch && order.branches.name,
               formatDistanceToNow(order.created_at, { addSuffix: true }),
@@ -141,7 +141,12 @@ function Order({ order, withBranch }: { order: PlatformOrder; withBranch: boolea
             </li>
           ))}
         </ul>
-        {order.notes && <p className="whitespace-pre-line font-medium text-warning">{order.notes}</p>}
+        {order.notes && (
+          <p className="flex gap-1.5 whitespace-pre-line font-medium text-warning">
+            <NotebookPen aria-hidden className="mt-0.5 size-3.5 shrink-0" />
+            {order.notes}
+          </p>
+        )}
       </div>
       <div className="grid justify-items-end gap-1 max-sm:w-full">
         <p className="font-semibold text-xl tabular-nums">{money(order.order_total)}</p>

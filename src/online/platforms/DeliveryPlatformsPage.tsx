@@ -14,6 +14,7 @@ import { TabbedSections } from '@/ui/TabbedSections'
 import { useAddress } from '@/ui/useAddress'
 import { addPlatform, type MadeSecret, platformsOf } from './deliveryPlatforms'
 import { MenuRuns } from './MenuRuns'
+import { PlatformLabel } from './PlatformLabel'
 import { PlatformSettings } from './PlatformSettings'
 import { PLATFORMS } from './platformNames'
 import { StoreLinks } from './StoreLinks'
@@ -56,7 +57,7 @@ function OfCompany({ tenantId, choice }: { tenantId: string; choice: React.React
     <>
       <PageHeader
         title="Delivery Platforms"
-        subtitle={<span className="max-lg:hidden">Manage Uber Eats and Mr D Food integrations</span>}
+        subtitle="Manage Uber Eats and Mr D Food integrations"
         actions={
           <>
             {choice}
@@ -68,7 +69,9 @@ function OfCompany({ tenantId, choice }: { tenantId: string; choice: React.React
                 onClick={() => adding.mutate(platform)}
               >
                 <Plus />
-                Add {platform.name}
+                <span>
+                  Add <PlatformLabel platform={platform.key} />
+                </span>
               </Button>
             ))}
           </>

@@ -9,6 +9,7 @@ import { State } from '@/ui/State'
 import { Switch } from '@/ui/Switch'
 import { CopyField } from './CopyField'
 import { changePlatform, type MadeSecret, orderAddress, type Platform, storesOf } from './deliveryPlatforms'
+import { PlatformLabel } from './PlatformLabel'
 import { platformName } from './platformNames'
 import { WebhookSecret } from './WebhookSecret'
 
@@ -39,7 +40,7 @@ export function PlatformSettings({ platform, made, onMade }: PlatformSettingsPro
   return (
     <Section
       className="max-w-[40rem]"
-      title={name}
+      title={<PlatformLabel platform={platform.platform} />}
       note={linked !== undefined && `${linked} store(s) linked`}
       action={
         <span className="flex items-center gap-3">

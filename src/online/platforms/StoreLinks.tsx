@@ -11,14 +11,20 @@ import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { type LinkedStore, linkStore, type Platform, pushMenu, storesOf } from './deliveryPlatforms'
-import { platformName } from './platformNames'
+import { PlatformLabel } from './PlatformLabel'
 
 /** Which of the platform's stores is which branch. */
 export function StoreLinks({ platform }: { platform: Platform }) {
   const { data, error, refetch } = useQuery(storesOf(platform.tenant_id))
   const stores = data?.filter(({ platform_id }) => platform_id === platform.id)
   return (
-    <Section title={`${platformName(platform.platform)} — Store Mapping`}>
+    <Section
+      title={
+        <>
+          <PlatformLabel platform={platform.platform} /> — Store Mapping
+        </>
+      }
+    >
       {error && !data && <LoadError what="The linked stores" error={error} onRetry={refetch} />}
       {stores && stores.length > 0 && (
         <Table>

@@ -12,6 +12,8 @@ interface AskDialogProps {
   hint?: string
   initial: string
   action: string
+  /** Leaves all as it is. */
+  back?: string
   isRequired?: boolean
   isDestructive?: boolean
   isBusy: boolean
@@ -61,7 +63,7 @@ export function AskDialog({
           </DialogBody>
           <DialogFooter>
             <Button variant="outline" onClick={onClose}>
-              Back
+              {props.back ?? 'Cancel'}
             </Button>
             <Button
               type="submit"

@@ -34,7 +34,12 @@ export default function OnlineOrdersPage() {
   return (
     <Suspense fallback={<PageSkeleton />}>
       <BackOfficeLayout title="Store">
-        <PageHeader title="Online Orders" subtitle={branchName} icon={<ShoppingBag />} />
+        <PageHeader
+          title="Online Orders"
+          eyebrow={branchName}
+          subtitle="Orders arriving from your WooCommerce storefront. Load them into the POS, mark them ready for collection, or complete once handed over."
+          icon={<ShoppingBag />}
+        />
         {branchId ? (
           <WebOrderQueue
             key={branchId}

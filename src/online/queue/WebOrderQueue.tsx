@@ -84,8 +84,9 @@ export function WebOrderQueue({ branchId, storeName, branchName, onLoad, mayCanc
           value={search}
           onValueChange={setSearch}
         />
-        <Button variant="outline" size="icon" aria-label="Refresh" onClick={() => refetch()}>
+        <Button variant="outline" onClick={() => refetch()}>
           <RefreshCw aria-hidden className={cn(isFetching && 'animate-spin motion-reduce:animate-none')} />
+          Refresh
         </Button>
       </div>
       {shown.length === 0 && <EmptyState title="No orders match your filter yet." />}
@@ -132,6 +133,8 @@ export function WebOrderQueue({ branchId, storeName, branchName, onLoad, mayCanc
           label="Cancel reason"
           initial="Cancelled at POS"
           action="Cancel order"
+          // "Cancel" would mean either.
+          back="Back"
           isDestructive
           isBusy={moving.isPending}
           onAnswer={async (reason) => {

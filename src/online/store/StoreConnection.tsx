@@ -96,7 +96,7 @@ function StoreForm({ place, store }: { place: StorePlace; store: Store | null })
         note={
           <>
             Create REST API keys in WooCommerce under <i>Settings → Advanced → REST API → Add key</i> with{' '}
-            <b>Read/Write</b> permission. Paste them here.
+            <b>Read/Write</b> permission. Paste them below.
           </>
         }
       >

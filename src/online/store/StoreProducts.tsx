@@ -197,12 +197,9 @@ function Result({
           }
         />
         <StatCard label="Tillora (branch)" value={count(summary.posTotal)} sub="Products on sale" />
-        <StatCard
-          label={linked}
-          value={count(summary.matched)}
-          sub={`${count(summary.alreadyLinked)} already linked`}
-        />
+        <StatCard label={linked} value={count(summary.matched)} sub="By SKU or name" />
         <StatCard label="Unmatched" value={count(summary.unmatched)} sub="Link them by hand" />
+        <StatCard label="Already linked" value={count(summary.alreadyLinked)} sub="Kept as they are" />
       </StatRow>
       {unmatched.length > 0 && (
         <Section

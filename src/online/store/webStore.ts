@@ -35,7 +35,12 @@ const amount = z.nullable(z.number())
 export const storeSchema = (isLinked: boolean) => {
   const key = z
     .string()
-    .check(z.refine((text) => isLinked || text.trim() !== '', 'Needed for the first save'))
+    .check(
+      z.refine(
+        (text) => isLinked || text.trim() !== '',
+        'Consumer key and secret are required for the first save',
+      ),
+    )
   return z.object({
     store_url: z.string().check(z.refine((text) => text.trim() !== '', 'Store URL is required')),
     consumer_key: key,

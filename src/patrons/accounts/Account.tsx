@@ -9,6 +9,7 @@ import { PageHeader } from '@/ui/PageHeader'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordPage } from '@/ui/record/OpenedRecord'
 import { RecordForm } from '@/ui/record/RecordForm'
+import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
 import { StatCard, StatRow } from '@/ui/StatCard'
@@ -167,9 +168,11 @@ function StatusButtons({ account }: { account: HouseAccount }) {
     success: `Account ${next}`,
     refresh: ['house_accounts'],
   })
+  const { close: leave } = useOpenRecord()
   const close = useSave(() => closeAccount(account), {
     success: 'Account closed',
     refresh: ['house_accounts'],
+    onSaved: leave,
   })
 
   async function askToClose() {

@@ -140,7 +140,7 @@ function OpenAccountForm({ tenantId }: { tenantId: string }) {
           <LookupField
             {...field}
             shown={value ? member : ''}
-            placeholder="Name or phone number"
+            placeholder="Select patron..."
             queryKey={['patrons', 'for-account', tenantId]}
             search={(text) => findMembers(tenantId, text)}
             nothingFound="No patron found"

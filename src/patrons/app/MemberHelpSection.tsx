@@ -27,7 +27,6 @@ const TICKETS: DataColumn<Ticket>[] = [
     searchable: true,
     cell: ({ ticket_number }) => <span className="font-mono">{ticket_number ?? '—'}</span>,
   },
-  { key: 'subject', header: 'Subject', sortable: false, searchable: true },
   {
     key: 'category',
     header: 'Category',
@@ -45,6 +44,7 @@ const TICKETS: DataColumn<Ticket>[] = [
     hideOnPhone: 'entirely',
     cell: ({ context_type }) => inWords(context_type ?? 'general'),
   },
+  { key: 'subject', header: 'Subject', sortable: false, searchable: true },
   {
     key: 'status',
     header: 'Status',

@@ -32,6 +32,7 @@ const figure = (key: 'targeted_count' | 'sent_count' | 'failed_count' | 'opened_
 
 const COLUMNS: DataColumn<PushCampaign>[] = [
   { key: 'title', header: 'Campaign', searchable: true },
+  { key: 'message_class', header: 'Class', under: 'title', hideOnPhone: 'entirely' },
   {
     key: 'status',
     header: 'Status',

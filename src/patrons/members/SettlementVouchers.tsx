@@ -14,8 +14,8 @@ const REFRESH = ['app-operations']
 
 const isActive = ({ status }: { status: string }) => status === 'issued' || status === 'reissued'
 
-const undelivered = ({ status, error }: Delivery) =>
-  `Voucher created, but delivery ${status}${error ? ` (${error})` : ''}. Reissue to retry.`
+const undelivered = ({ status, error }: Delivery, isNew = false) =>
+  `${isNew ? 'New voucher' : 'Voucher'} created, but delivery ${status}${error ? ` (${error})` : ''}. Reissue to retry.`
 
 /** What became of the wallet of a member who asked to be forgotten. The code of a voucher is his alone. */
 export function SettlementVouchers({ customerId, request }: { customerId: string; request: Request }) {
@@ -52,7 +52,7 @@ export function SettlementVouchers({ customerId, request }: { customerId: string
         description:
           delivery.status === 'sent'
             ? 'A new secure link was sent. The previous code no longer works.'
-            : undelivered(delivery),
+            : undelivered(delivery, true),
       }),
       failure: 'Could not reissue',
       refresh: REFRESH,

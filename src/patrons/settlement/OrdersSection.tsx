@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { dateTime, money } from '@/shared/officeText'
+import { count, dateTime, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
 import { readForUser } from '@/ui/dataTable/readForUser'
@@ -119,7 +119,12 @@ export default function OrdersSection({ customerId }: CentreProps) {
       defaultSort={NEWEST}
       searchPlaceholder="Order no, store, status…"
       toolbar={
-        data && <span className="text-muted-foreground tabular-nums">Filtered total {money(data.sum)}</span>
+        data && (
+          <span className="text-muted-foreground tabular-nums">
+            Showing {count(data.total)} of {count(data.all ?? data.total)} orders · filtered total{' '}
+            {money(data.sum)}
+          </span>
+        )
       }
       empty={{ title: 'No app orders yet.' }}
       fill

@@ -84,6 +84,14 @@ function Refresh({ table }: { table: string }) {
 const TOPUP_COLUMNS: DataColumn<Topup>[] = [
   { key: 'merchant_reference', header: 'Reference', searchable: true, sortable: false },
   {
+    key: 'amount_cents',
+    header: 'Amount',
+    width: 120,
+    numeric: true,
+    sortable: false,
+    cell: ({ amount_cents }) => rand(amount_cents),
+  },
+  {
     key: 'status',
     header: 'Status',
     width: 110,
@@ -113,14 +121,6 @@ const TOPUP_COLUMNS: DataColumn<Topup>[] = [
     width: 160,
     hideOnPhone: true,
     cell: ({ created_at }) => dateTime(created_at),
-  },
-  {
-    key: 'amount_cents',
-    header: 'Amount',
-    width: 120,
-    numeric: true,
-    sortable: false,
-    cell: ({ amount_cents }) => rand(amount_cents),
   },
 ]
 

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { Badge } from '@/ui/Badge'
 import { Section } from '@/ui/Section'
 import { TqOnlinePairingCard } from './TqOnlinePairingCard'
 
@@ -22,15 +23,33 @@ export function ConnectSection() {
       <div className="space-y-4">
         <Section title="Zapper QR Payments">
           <p>
-            Accept payments via Zapper QR codes at POS. Contact Zapper at{' '}
-            <Outside to="https://www.zapper.com/">zapper.com</Outside> to become a merchant.
+            Accept payments via Zapper QR codes at POS. Customers scan a QR code on the terminal to pay
+            instantly.
+          </p>
+          <p className="mt-2">
+            To enable: contact Zapper at <Outside to="https://www.zapper.com/">zapper.com</Outside> to get
+            your Merchant ID and API key.
           </p>
         </Section>
         <Section title="Yoco Payments">
-          <p>
-            Accept card payments via Yoco card machines. Yoco supports Visa, Mastercard, and Amex. Sign up at{' '}
-            <Outside to="https://www.yoco.com/">yoco.com</Outside> and get your Yoco card machine.
-          </p>
+          <p>Accept card payments via Yoco card machines. Yoco supports Visa, Mastercard, and Amex.</p>
+          <p className="mt-2 font-semibold">Setup Steps:</p>
+          <ol className="list-inside list-decimal space-y-1">
+            <li>
+              Sign up at <Outside to="https://www.yoco.com/">yoco.com</Outside> and get your Yoco card machine
+            </li>
+            <li>
+              Go to <Outside to="https://developer.yoco.com/">developer.yoco.com</Outside> to get your API
+              keys
+            </li>
+          </ol>
+          <div className="mt-3 flex flex-wrap gap-2">
+            {['Checkout API', 'Yoco API', 'Webhooks'].map((name) => (
+              <Badge key={name} variant="outline">
+                {name}
+              </Badge>
+            ))}
+          </div>
         </Section>
       </div>
     </div>

@@ -11,17 +11,6 @@ type Fault = RowOf<typeof faultsOf>
 
 const COLUMNS: DataColumn<Fault>[] = [
   {
-    key: 'error_message',
-    header: 'Error',
-    searchable: true,
-    sortable: false,
-    cell: ({ error_message }) => (
-      <span className="truncate" title={error_message ?? undefined}>
-        {error_message}
-      </span>
-    ),
-  },
-  {
     key: 'severity',
     header: 'Severity',
     width: 110,
@@ -33,6 +22,17 @@ const COLUMNS: DataColumn<Fault>[] = [
   },
   { key: 'system', header: 'System', width: 100, sortable: false, hideOnPhone: 'entirely' },
   { key: 'failure_type', header: 'Type', width: 100, sortable: false, hideOnPhone: 'entirely' },
+  {
+    key: 'error_message',
+    header: 'Error',
+    searchable: true,
+    sortable: false,
+    cell: ({ error_message }) => (
+      <span className="truncate" title={error_message ?? undefined}>
+        {error_message}
+      </span>
+    ),
+  },
   {
     key: 'retries',
     header: 'Retries',
@@ -68,6 +68,7 @@ const COLUMNS: DataColumn<Fault>[] = [
 
 export const FaultList = () => (
   <DataTable
+    named
     label="Fault Dashboard"
     source={faultsOf}
     columns={COLUMNS}

@@ -10,19 +10,19 @@ import { RetryButton } from './RetryButton'
 
 const COLUMNS: DataColumn<IntegrationEvent>[] = [
   {
-    key: 'event_type',
-    header: 'Event',
-    searchable: true,
-    sortable: false,
-    cell: ({ event_type }) => <span className="truncate font-mono">{event_type}</span>,
-  },
-  {
     key: 'direction',
     header: 'Direction',
     width: 90,
     sortable: false,
     hideOnPhone: true,
     cell: ({ direction }) => (direction === 'inbound' ? 'IN' : 'OUT'),
+  },
+  {
+    key: 'event_type',
+    header: 'Event',
+    searchable: true,
+    sortable: false,
+    cell: ({ event_type }) => <span className="truncate font-mono">{event_type}</span>,
   },
   {
     key: 'system',

@@ -1,7 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { Link } from 'react-router'
 import { tabPath } from '@/backoffice/tabs/officePage'
+import { PlatformLabel } from '@/online/platforms/PlatformLabel'
 import { PageHeader } from '@/ui/PageHeader'
+import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { useAddress } from '@/ui/useAddress'
@@ -23,7 +25,9 @@ export default function IntegrationHub() {
       <PageHeader
         title="TQ Online Integration"
         subtitle="Two-way sync dashboard — Tillora ↔ TQ Online"
-        state={connection !== undefined && <State>{connection ? 'Connected' : 'Not Connected'}</State>}
+        state={
+          <State>{connection === undefined ? 'Checking…' : connection ? 'Connected' : 'Not Connected'}</State>
+        }
       />
       <TabbedSections
         value={params.get('view') ?? 'connect'}
@@ -48,18 +52,27 @@ export default function IntegrationHub() {
 
 function DeliverySection() {
   return (
-    <section className="max-w-prose space-y-2">
-      <h2 className="font-semibold">Uber Eats & Mr D Food</h2>
+    <Section
+      className="max-w-[40rem]"
+      title={
+        <>
+          <PlatformLabel platform="uber_eats" /> & <PlatformLabel platform="mr_d" />
+        </>
+      }
+    >
       <p>
-        Delivery platform integration is managed in the{' '}
+        Delivery platform integration is managed in the <strong>Delivery Platforms</strong> settings page.
+      </p>
+      <p className="mt-2">
+        Navigate to{' '}
         <Link
           className="focus-ring rounded-sm font-semibold underline underline-offset-4"
           to={tabPath('delivery-platforms')}
         >
           Delivery Platforms
         </Link>{' '}
-        settings page: configure Uber Eats and Mr D Food there, and link their stores.
+        to configure Uber Eats and Mr D Food, link stores, and manage incoming orders.
       </p>
-    </section>
+    </Section>
   )
 }

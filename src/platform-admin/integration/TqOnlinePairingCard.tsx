@@ -9,6 +9,7 @@ import { LoadError } from '@/ui/LoadError'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
+import { State } from '@/ui/State'
 import { notify } from '@/ui/toast'
 import { askForCode, type Connection, connectionNow, disconnect, grouped, pairingStatus } from './integration'
 
@@ -29,7 +30,15 @@ export function TqOnlinePairingCard() {
     )
   }
   return (
-    <Section title="TQ Online Integration" note={`Connect to ${SITE} for two-way sync`}>
+    <Section
+      title="TQ Online Integration"
+      note={`Connect to ${SITE} for two-way sync`}
+      action={
+        <State needs={!connection && pairing ? 'soon' : undefined}>
+          {connection ? 'Connected' : pairing ? 'Waiting...' : 'Not Connected'}
+        </State>
+      }
+    >
       {connection ? (
         <Connected connection={connection} onRefresh={refetch} onDisconnected={() => setPairing(null)} />
       ) : pairing ? (

@@ -74,7 +74,8 @@ export async function sendNow(request: FunctionInput<'tqonline-inbound'>): Promi
     await callServerFunction('tqonline-inbound', request)
     return null
   } catch (error) {
-    if (error instanceof ServerFunctionError && error.kind === 'refused') return error.message
+    if (error instanceof ServerFunctionError && error.kind === 'refused')
+      return [error.reply.will_retry && 'Will retry again later', error.message].filter(Boolean).join(': ')
     throw error
   }
 }

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Upload } from 'lucide-react'
+import { MapPin, Upload } from 'lucide-react'
 import { useState } from 'react'
 import { mayAdminister } from '@/backoffice/permissions/rightsWatch'
 import { useOwnRights } from '@/backoffice/permissions/useOwnRights'
@@ -7,6 +7,7 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { counted } from '@/shared/counted'
 import { day } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
+import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { LoadError } from '@/ui/LoadError'
 import { FormDialog } from '@/ui/record/FormDialog'
@@ -98,6 +99,12 @@ function DocumentList({ documents }: { documents: readonly ClientDocument[] }) {
             <p className="wrap-anywhere font-medium">{document.document_name}</p>
             <p className="text-muted-foreground text-xs">{factsOf(document).join(' · ')}</p>
           </div>
+          {document.storage_provider === 'gcs' && (
+            <Badge variant="outline">
+              <MapPin aria-hidden />
+              Johannesburg
+            </Badge>
+          )}
           {document.expires_on && <Expiry expiresOn={document.expires_on} />}
           <Button
             size="sm"
@@ -127,6 +134,6 @@ function factsOf(document: ClientDocument): string[] {
     formatFileSize(size_bytes),
     uploaded_at && `uploaded ${day(uploaded_at)}`,
     issued_on && `issued ${day(issued_on)}`,
-    storage_provider === 'gcs' ? 'Johannesburg' : 'kept elsewhere',
+    storage_provider !== 'gcs' && 'kept elsewhere',
   ].filter((fact) => !!fact) as string[]
 }

@@ -96,8 +96,8 @@ function OwnClock({ branchId }: { branchId?: string }) {
         {!branchId
           ? 'Shifts belong to a store: open yours to clock in'
           : shift
-            ? `Currently clocked in, since ${dateTime(shift.clockIn)}`
-            : state.data && 'Not clocked in'}
+            ? `Currently Clocked In, since ${dateTime(shift.clockIn)}`
+            : state.data && 'Not Clocked In'}
       </State>
     </div>
   )

@@ -70,7 +70,9 @@ function IdentityCheck({ typed }: { typed: string }) {
   const { isValid, error, dob, gender } = validateSaIdNumber(typed)
   return (
     <p className="text-xs">
-      <State needs={isValid ? undefined : 'now'}>{isValid ? `Born ${day(dob)}, ${gender}` : error}</State>
+      <State needs={isValid ? undefined : 'now'}>
+        {isValid ? `Valid • DOB ${day(dob)} • ${gender}` : error}
+      </State>
     </p>
   )
 }

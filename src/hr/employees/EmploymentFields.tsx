@@ -139,24 +139,22 @@ export function EmploymentFields(props: EmploymentFieldsProps) {
   )
 }
 
+const PLACEMENT =
+  'Determines whose payroll this employee is paid on. HQ-placed staff appear in head-office runs; branch-placed staff appear only in that branch’s pay runs.'
+
 function Placement({ control }: { control: EmployeeControl }) {
   const { canSwitch, label, branches, mayHeadOffice } = usePayrollScope()
   if (!canSwitch) {
     return (
-      <p className={`text-muted-foreground text-xs ${WHOLE}`}>
-        Locked to {label}. Branch managers can only employ staff in their own branch.
-      </p>
+      <div className={`text-muted-foreground text-xs ${WHOLE}`}>
+        <p>Locked to {label}. Branch managers can only employ staff in their own branch.</p>
+        <p>{PLACEMENT}</p>
+      </div>
     )
   }
   const headOffice = { value: '', label: `${HEAD_OFFICE_LABEL} — not assigned to a branch` }
   return (
-    <FormField
-      control={control}
-      name="branch_id"
-      label="Branch Placement"
-      className={WHOLE}
-      hint="Determines whose payroll this employee is paid on. Branch-placed staff appear only in that branch’s pay runs."
-    >
+    <FormField control={control} name="branch_id" label="Branch Placement" className={WHOLE} hint={PLACEMENT}>
       {(field) => (
         <Select
           {...field}

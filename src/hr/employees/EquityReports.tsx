@@ -79,7 +79,7 @@ export default function EquityReports({ tenantId, branchId }: HrProps) {
   return (
     <Section
       title="Employment Equity Reports"
-      note={`From the employees of ${label}. Race, gender, position and salary have to stand in each profile.`}
+      note={`EEA2 workforce profile and EEA4 income differential — auto-aggregated from employees in the current scope (${label}). Ensure Race, Gender, Occupational Level (by position) and Basic Salary are captured on each employee profile.`}
     >
       <TabbedSections
         tabs={[

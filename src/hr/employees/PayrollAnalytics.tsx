@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { count, money } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { LoadError } from '@/ui/LoadError'
+import { PageHeader } from '@/ui/PageHeader'
 import { Skeleton } from '@/ui/Skeleton'
 import { StatCard, StatRow } from '@/ui/StatCard'
 import { TabbedSections } from '@/ui/TabbedSections'
@@ -40,6 +41,12 @@ export default function PayrollAnalytics({ tenantId, branchId }: HrProps) {
   const figures = payrollFigures(workforce.data, departments.data)
   return (
     <div className="grid grid-cols-1 gap-4">
+      <PageHeader
+        embedded
+        accent="none"
+        title="Payroll Analytics"
+        subtitle="Live workforce metrics for the active scope."
+      />
       <StatRow>
         <StatCard
           label="Active Headcount"

@@ -21,7 +21,10 @@ const PAPERS = {
   id_number: z
     .string()
     .check(
-      z.refine((typed) => !typed || validateSaIdNumber(typed).isValid, 'Fix the ID number, or clear it'),
+      z.refine(
+        (typed) => !typed || validateSaIdNumber(typed).isValid,
+        'ID number is invalid — fix it or clear the field',
+      ),
     ),
   passport_number: text(),
   date_of_birth: z.string(),

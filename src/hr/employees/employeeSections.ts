@@ -109,7 +109,7 @@ export const EMPLOYEE_SECTIONS: readonly EmployeeSection[] = [
         label: 'Time Source (for hourly payroll)',
         options: TIME_SOURCES,
         columns: 6,
-        hint: 'From the clock, a pay run takes the hours that were clocked in the period.',
+        hint: 'When set to "clock", the payroll engine pulls clock-in/out totals from attendance records for the pay period.',
       },
       {
         name: 'works_sundays',
@@ -141,7 +141,7 @@ export const EMPLOYEE_SECTIONS: readonly EmployeeSection[] = [
   {
     key: 'banking',
     label: 'Banking',
-    note: 'Only who pays these people sees the account.',
+    note: 'Banking details are only visible to HR admins.',
     forPay: true,
     fields: [
       { name: 'account_holder', label: 'Account Holder', columns: 6 },
@@ -154,7 +154,7 @@ export const EMPLOYEE_SECTIONS: readonly EmployeeSection[] = [
   {
     key: 'equity',
     label: 'Equity',
-    note: 'For the equity reports EEA2 and EEA4. Only who pays these people sees it.',
+    note: 'Used for EE reporting (EEA2 / EEA4). POPIA-sensitive — restricted to HR admins.',
     forPay: true,
     fields: [
       { name: 'race', label: 'Race', options: RACES },
@@ -163,14 +163,14 @@ export const EMPLOYEE_SECTIONS: readonly EmployeeSection[] = [
         label: 'Person with disability',
         input: 'switch',
         columns: 6,
-        hint: 'For the equity reports',
+        hint: 'For EE reporting',
       },
       {
         name: 'is_foreign_national',
         label: 'Foreign national',
         input: 'switch',
         columns: 6,
-        hint: 'Neither a citizen nor a permanent resident',
+        hint: 'Non-SA citizen or PR',
       },
     ],
   },

@@ -89,6 +89,7 @@ export default function PublicHolidays({ tenantId }: HrProps) {
     <>
       <DataTable
         label="Public Holidays"
+        note="ZA system defaults shown; add custom company holidays per tenant."
         fill
         rows={isYear ? data : []}
         error={error}

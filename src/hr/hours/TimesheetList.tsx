@@ -108,6 +108,7 @@ export default function TimesheetList({ tenantId, branchId }: HrProps) {
       )}
       <DataTable
         label="Timesheets"
+        note="Auto-generated from POS clock-in for opted-in employees, or captured manually."
         fill
         rows={data}
         error={error}

@@ -60,15 +60,26 @@ const FIGURES = [
   ['public_holiday_hours', 'Public holiday', 'Paid as holiday work'],
 ] as const
 
-/** Without rows they are still being read. */
-export function HourFigures({ rows }: { rows: readonly Hours[] | undefined }) {
+const SHORT: Partial<Record<keyof Hours, string>> = {
+  worked_hours: 'Worked',
+  public_holiday_hours: 'Public hol.',
+}
+
+interface HourFiguresProps {
+  /** Without rows they are still being read. */
+  rows: readonly Hours[] | undefined
+  /** For phones, on which people look at their own. */
+  isShort?: boolean
+}
+
+export function HourFigures({ rows, isShort }: HourFiguresProps) {
   const sums = rows && sumHours(rows)
   return (
     <StatRow>
       {FIGURES.map(([key, label, note]) => (
         <StatCard
           key={key}
-          label={label}
+          label={(isShort && SHORT[key]) || label}
           value={sums ? hours(sums[key]) : <Skeleton className="my-1 h-6 w-24 sm:h-8" />}
           sub={note}
         />

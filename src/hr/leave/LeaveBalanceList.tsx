@@ -51,6 +51,7 @@ export default function LeaveBalanceList({ tenantId, branchId }: HrProps) {
   return (
     <DataTable
       label="Leave Balances"
+      note="Live balances per employee per leave-type cycle."
       fill
       rows={data}
       error={error}

@@ -62,6 +62,7 @@ export default function LeaveRequestList({ tenantId, branchId }: HrProps) {
     <>
       <DataTable
         label="Leave Requests"
+        note="Maker-checker workflow with BCEA balance tracking."
         fill
         source={useMemo(() => leaveRequestsOf(tenantId, branchId), [tenantId, branchId])}
         defaultSort={{ key: 'submitted_at', direction: 'desc' }}

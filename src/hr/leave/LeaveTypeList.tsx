@@ -83,6 +83,7 @@ export default function LeaveTypeList({ tenantId }: HrProps) {
     <>
       <DataTable
         label="Leave Types"
+        note="BCEA-aligned defaults plus custom company policies."
         fill
         rows={data}
         error={error}

@@ -69,7 +69,9 @@ export default function RecurringItemList({ tenantId }: HrProps) {
   return (
     <>
       <DataTable
+        named
         label="Recurring Earnings & Deductions"
+        note="Auto-included on every pay run for the employee."
         fill
         rows={items}
         error={error}
@@ -90,10 +92,7 @@ export default function RecurringItemList({ tenantId }: HrProps) {
             },
           },
         ]}
-        empty={{
-          title: 'No recurring items yet',
-          description: 'They are auto-included on every pay run for the employee.',
-        }}
+        empty={{ title: 'No recurring items yet' }}
         actions={
           <Button size="sm" onClick={() => setAdding(true)}>
             <Plus />

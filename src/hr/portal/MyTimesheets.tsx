@@ -16,7 +16,7 @@ export function MyTimesheets({ employeeId }: { employeeId: string }) {
       <div className="max-sm:[&>div>span]:flex-col max-sm:[&>div>span]:items-start max-sm:[&>div>span]:gap-1">
         <RangeFields range={range} onChange={setRange} />
       </div>
-      <HourFigures rows={data ?? []} />
+      <HourFigures isShort rows={data ?? []} />
       <DataTable
         label="My Timesheets"
         name="hours"

@@ -85,6 +85,7 @@ export default function BatchExpiryList() {
   return (
     <DataTable
       title="Batches & expiry"
+      subtitle="Sorted by expiry ascending — FEFO by default."
       source={source}
       columns={COLUMNS}
       filters={[

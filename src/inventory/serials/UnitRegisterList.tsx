@@ -40,7 +40,7 @@ const COLUMNS: DataColumn<ListedUnit>[] = [
   {
     key: 'product_sku',
     header: 'SKU',
-    width: 100,
+    under: 'product_name',
     searchable: true,
     sortable: false,
     hideOnPhone: 'entirely',

@@ -17,7 +17,7 @@ const COLUMNS: DataColumn<Member>[] = [
     'contact',
     'Contact',
     ({ phone_number, email }) => [phone_number, email].filter(Boolean).join(' · ') || '—',
-    { hideOnPhone: true, width: 270 },
+    { hideOnPhone: true, under: 'name' },
   ),
   column(
     'memberCode',
@@ -62,6 +62,8 @@ export default function MembersSection({ customerId }: CentreProps) {
         columns={COLUMNS}
         defaultSort={{ key: 'seen', direction: 'desc' }}
         onRowClick={({ id }) => setOpened(id)}
+        rowButtons={['Open']}
+        rowMenu={({ id }) => [{ label: 'Open', inRow: true, onSelect: () => setOpened(id) }]}
         searchPlaceholder="Member code, name, phone or email"
         empty={{ title: 'No members found.' }}
         file={false}

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Bike, Plus } from 'lucide-react'
+import { Bike } from 'lucide-react'
 import { useState } from 'react'
 import { activeCompanies } from '@/core/activeCompanies'
 import { usePortalContext } from '@/core/portal/PortalProvider'
@@ -14,7 +14,7 @@ import { TabbedSections } from '@/ui/TabbedSections'
 import { useAddress } from '@/ui/useAddress'
 import { addPlatform, type MadeSecret, platformsOf } from './deliveryPlatforms'
 import { MenuRuns } from './MenuRuns'
-import { PlatformLabel } from './PlatformLabel'
+import { PlatformDot } from './PlatformLabel'
 import { PlatformSettings } from './PlatformSettings'
 import { PLATFORMS } from './platformNames'
 import { StoreLinks } from './StoreLinks'
@@ -68,10 +68,8 @@ function OfCompany({ tenantId, choice }: { tenantId: string; choice: React.React
                 disabled={adding.isPending}
                 onClick={() => adding.mutate(platform)}
               >
-                <Plus />
-                <span>
-                  Add <PlatformLabel platform={platform.key} />
-                </span>
+                <PlatformDot platform={platform.key} />
+                Add {platform.name}
               </Button>
             ))}
           </>

@@ -3,6 +3,13 @@ import { PLATFORMS, platformName } from './platformNames'
 
 const DOTS: Record<string, string> = { uber_eats: 'bg-success', mr_d: 'bg-destructive' }
 
+export const PlatformDot = ({ platform }: { platform: string }) => (
+  <span
+    aria-hidden
+    className={cn('size-2.5 shrink-0 rounded-full', DOTS[platform] ?? 'bg-muted-foreground')}
+  />
+)
+
 interface PlatformLabelProps {
   platform: string
   /** Among the facts of an order there is room for the short name. */
@@ -15,10 +22,7 @@ export function PlatformLabel({ platform, isShort, className }: PlatformLabelPro
   const known = PLATFORMS.find(({ key }) => key === platform)
   return (
     <span className={cn('inline-flex items-center gap-1.5 whitespace-nowrap', className)}>
-      <span
-        aria-hidden
-        className={cn('size-2.5 shrink-0 rounded-full', DOTS[platform] ?? 'bg-muted-foreground')}
-      />
+      <PlatformDot platform={platform} />
       {isShort && known ? known.short : platformName(platform)}
     </span>
   )

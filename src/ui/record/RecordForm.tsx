@@ -54,7 +54,7 @@ const READ_ONLY = cn(
   '[&_label:has(:disabled)]:opacity-100',
   '[&_:is(input,textarea):disabled]:border-transparent [&_:disabled::placeholder]:text-transparent [&_textarea]:resize-none',
   // The stars of what must be filled in.
-  '[&_label_[aria-hidden]]:hidden',
+  '[&_label_span[aria-hidden]]:hidden',
 )
 const FIRST_FIELD = ':is(input, select, textarea, button):enabled'
 

@@ -5,6 +5,7 @@ import type { ReactNode } from 'react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { arrangeColumns } from '@/ui/dataTable/columns'
 import { useSave } from '@/ui/record/useSave'
 import { NotifierArea } from '@/ui/ToastAreas'
 
@@ -60,6 +61,25 @@ it('opens rows by keyboard and mouse, but not through the buttons in them', asyn
   expect(open).toHaveBeenCalledTimes(2)
   await user.click(screen.getByText('LS-1'))
   expect(open).toHaveBeenLastCalledWith('LS-1')
+})
+
+it('shows a column under another one, and on a phone both under the first', () => {
+  const columns: DataColumn<Sale>[] = [
+    { key: 'slip', header: 'Slip', hideOnPhone: true },
+    { key: 'method', header: 'Method' },
+    { key: 'day', header: 'Day', under: 'method', hideOnPhone: true },
+    { key: 'total', header: 'Total', under: 'method', hideOnPhone: 'entirely' },
+  ]
+  const keysOf = (phone: boolean) => {
+    const { shown, details } = arrangeColumns(columns, phone)
+    const keys = (given: readonly DataColumn<Sale>[] = []) => given.map(({ key }) => key)
+    return [keys(shown), keys(details.get('method'))]
+  }
+  expect(keysOf(false)).toEqual([
+    ['slip', 'method'],
+    ['day', 'total'],
+  ])
+  expect(keysOf(true)).toEqual([['method'], ['slip', 'day']])
 })
 
 it('has what people come for in words in the row, and only the rest in its menu', async () => {

@@ -11,6 +11,7 @@ import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
+import { WIDE_CARD } from '@/ui/ground'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { useSave } from '@/ui/record/useSave'
@@ -87,7 +88,7 @@ export default function PlatformOrdersPage() {
           title={shown === 'active' ? 'No delivery orders in progress.' : 'No delivery orders.'}
         />
       )}
-      <ul className="mt-3 divide-y divide-hairline border-y empty:hidden">
+      <ul className={cn(WIDE_CARD, 'mt-3 divide-y divide-hairline px-4 empty:hidden')}>
         {data?.map((order) => (
           <Order key={order.id} order={order} withBranch={!branchId} />
         ))}

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { PartyPopper } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { ONLY_ON_RECORD } from '@/catalogue/governance/onlyOnRecord'
 import { count, day } from '@/shared/officeText'
@@ -9,7 +10,7 @@ import { FormDialog } from '@/ui/record/FormDialog'
 import { Skeleton } from '@/ui/Skeleton'
 import { AdjustForm } from './AdjustForm'
 import { type LoyaltySettings, settingsQuery } from './loyalty'
-import { itemReward, spendReward, stampBalance, wholeRand } from './memberBalance'
+import { isReady, itemReward, spendReward, stampBalance, wholeRand } from './memberBalance'
 import { type Member, membersOf } from './members'
 import { PointsHistory } from './PointsHistory'
 import { TierBadge } from './TierBadge'
@@ -36,11 +37,12 @@ const POINTS: DataColumn<Member>[] = [
 
 /** What a member has, in the words of his company's programme. */
 function balanceColumns(settings: LoyaltySettings | null): DataColumn<Member>[] {
-  const reward = (textOf: (member: Member) => string): DataColumn<Member> => ({
+  const reward = (under: string, textOf: (member: Member) => string): DataColumn<Member> => ({
     key: 'reward',
     header: 'Reward',
-    width: 190,
+    under,
     value: textOf,
+    cell: (member) => <Reward text={textOf(member)} />,
     hideOnPhone: true,
   })
   switch (settings?.program_type) {
@@ -49,29 +51,29 @@ function balanceColumns(settings: LoyaltySettings | null): DataColumn<Member>[] 
         {
           key: 'stamps',
           header: 'Stamps',
-          width: 90,
+          width: 160,
           numeric: true,
           value: ({ cards }) => stampBalance(cards[0], settings).balance,
           cell: ({ cards }) => <Stamps {...stampBalance(cards[0], settings)} />,
         },
-        reward(({ cards }) => stampBalance(cards[0], settings).reward),
+        reward('stamps', ({ cards }) => stampBalance(cards[0], settings).reward),
       ]
     case 'item_points':
       return [
-        { ...POINTS[0]!, header: 'Item Points' },
-        reward(({ loyalty_points }) => itemReward(loyalty_points, settings)),
+        { ...POINTS[0]!, header: 'Item Points', width: 180 },
+        reward('loyalty_points', ({ loyalty_points }) => itemReward(loyalty_points, settings)),
       ]
     case 'bucket_spend':
       return [
         {
           key: 'cumulative_spend',
           header: 'Total Spent',
-          width: 112,
+          width: 230,
           numeric: true,
           sortable: false,
           cell: ({ cumulative_spend }) => wholeRand(cumulative_spend),
         },
-        reward(({ cumulative_spend }) => spendReward(cumulative_spend, settings)),
+        reward('cumulative_spend', ({ cumulative_spend }) => spendReward(cumulative_spend, settings)),
       ]
     default:
       return POINTS
@@ -114,11 +116,21 @@ const columnsFor = (settings: LoyaltySettings | null): DataColumn<Member>[] => [
   },
 ]
 
+const Reward = ({ text }: { text: string }) =>
+  isReady(text) ? (
+    <span className="font-medium">
+      <PartyPopper aria-hidden className="mr-1 inline size-3.5 align-text-bottom text-primary" />
+      {text}
+    </span>
+  ) : (
+    text
+  )
+
 const Stamps = ({ balance, part }: { balance: string; part: number }) => (
-  <>
+  <span className="flex items-center justify-end gap-2">
+    <Progress label="Stamps collected" value={part} max={1} className="h-1.5 w-16" />
     {balance}
-    <Progress label="Stamps collected" value={part} max={1} className="mt-1 h-1.5" />
-  </>
+  </span>
 )
 
 type Opened = { what: 'adjust' | 'history'; member: Member }

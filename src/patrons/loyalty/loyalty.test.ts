@@ -14,11 +14,11 @@ const settings = {
 it('says how far a member is from his reward', () => {
   const card = (stamps_collected: number) => ({ stamps_collected, stamps_required: 10 })
   expect(stampBalance(card(7), settings)).toEqual({ balance: '7/10', part: 0.7, reward: '3 more for reward' })
-  expect(stampBalance(card(12), settings).reward).toBe('🎉 Reward ready!')
+  expect(stampBalance(card(12), settings).reward).toBe('Reward ready!')
   expect(stampBalance(undefined, settings)).toEqual({ balance: '0/8', part: 0, reward: '8 more for reward' })
   expect([4, 10].map((points) => itemReward(points, settings))).toEqual([
     '6 more for a free item',
-    '🎉 Free item available!',
+    'Free item available!',
   ])
   expect([100, 750, 1200].map((spent) => spendReward(spent, settings))).toEqual([
     'R400 until 5% tier',

@@ -4,6 +4,11 @@ import type { LoyaltySettings, SpendTier } from './loyalty'
 /** What somebody has spent is told without cents. */
 export const wholeRand = (amount: number): string => `R${count(Math.round(amount))}`
 
+const READY = { stamps: 'Reward ready!', item: 'Free item available!' }
+
+/** Whether somebody can have it now. */
+export const isReady = (reward: string) => Object.values(READY).includes(reward)
+
 export interface StampCard {
   stamps_collected: number
   stamps_required: number | null
@@ -17,13 +22,13 @@ export function stampBalance(card: StampCard | undefined, settings: LoyaltySetti
   return {
     balance: `${collected}/${required}`,
     part: collected / required,
-    reward: missing > 0 ? `${missing} more for reward` : '🎉 Reward ready!',
+    reward: missing > 0 ? `${missing} more for reward` : READY.stamps,
   }
 }
 
 export function itemReward(points: number, settings: LoyaltySettings): string {
   const missing = (settings.item_points_redeem || 10) - points
-  return missing > 0 ? `${count(missing)} more for a free item` : '🎉 Free item available!'
+  return missing > 0 ? `${count(missing)} more for a free item` : READY.item
 }
 
 /** The discount that a member has reached, and how far the next one is. */

@@ -114,9 +114,9 @@ const COLUMNS: DataColumn<ListedEntry>[] = [
   {
     key: 'direction',
     header: 'Dr/Cr',
-    width: 56,
+    width: 66,
     sortable: false,
-    cell: ({ direction }) => (direction === 'debit' ? 'DR' : direction === 'credit' ? 'CR' : ''),
+    cell: ({ direction }) => direction && <State>{direction === 'debit' ? 'DR' : 'CR'}</State>,
   },
   {
     key: 'make',
@@ -164,7 +164,7 @@ const COLUMNS: DataColumn<ListedEntry>[] = [
     width: 110,
     sortable: false,
     hideOnPhone: 'entirely',
-    cell: ({ signature_mode }) => signatureOf(signature_mode),
+    cell: ({ signature_mode }) => <State>{signatureOf(signature_mode)}</State>,
   },
 ]
 

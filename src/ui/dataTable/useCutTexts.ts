@@ -10,9 +10,12 @@ export function useCutTexts(): (event: MouseEvent) => void {
   useLayoutEffect(() => titled.current?.removeAttribute('title'))
 
   return (event) => {
-    // Over small print a text has an element of its own.
-    const cell = (event.target as Element).closest<HTMLElement>('td > div.truncate, td')
-    if (!cell || cell.title || cell.childElementCount > 0 || cell.scrollWidth <= cell.clientWidth) return
+    const at = event.target as Element
+    // Small print and the text over it have elements of their own.
+    const line = at.closest<HTMLElement>('td > div.truncate')
+    const cell = line ?? at.closest('td')
+    if (!cell || cell.title || cell.scrollWidth <= cell.clientWidth) return
+    if (!line && cell.childElementCount > 0) return
     titled.current?.removeAttribute('title')
     cell.title = cell.textContent
     titled.current = cell

@@ -31,6 +31,8 @@ const schema = z.object({
 interface FeeCardProps {
   customerId: string
   settings: Settlement['settings']
+  /** For who isn't an administrator of the company. */
+  readOnly: boolean
   /** Beside Save. */
   action: ReactNode
 }
@@ -42,7 +44,7 @@ export const FeeCard = (props: FeeCardProps) => (
   </FormPart>
 )
 
-function FeeForm({ customerId, settings, action }: FeeCardProps) {
+function FeeForm({ customerId, settings, readOnly, action }: FeeCardProps) {
   const form = useRecordForm({
     schema,
     record: { ...settings, id: customerId },
@@ -61,6 +63,7 @@ function FeeForm({ customerId, settings, action }: FeeCardProps) {
       title="Merchant / handling fee"
       subtitle="What HQ keeps to process bank refunds of store credits. Applied to every settlement figure below."
       saveLabel="Save fee settings"
+      readOnly={readOnly}
       action={action}
     >
       <div className="grid grid-cols-1 gap-4 sm:grid-cols-2">

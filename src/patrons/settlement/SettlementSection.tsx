@@ -144,19 +144,18 @@ export default function SettlementSection({ customerId, overview }: CentreProps)
           sub={`${counted(totals.patrons, 'member')} redeemed`}
         />
       </StatRow>
-      {overview.mayAsk.includes('save_settlement_settings') && (
+      {overview.mayAsk.includes('send_settlement_statements') && (
         <FeeCard
           customerId={customerId}
           settings={settings}
+          readOnly={!overview.mayAsk.includes('save_settlement_settings')}
           action={
-            overview.mayAsk.includes('send_settlement_statements') && (
-              <StatementMails
-                customerId={customerId}
-                period={period}
-                days={{ from, to }}
-                disabled={stores.length === 0 || isPlaceholderData}
-              />
-            )
+            <StatementMails
+              customerId={customerId}
+              period={period}
+              days={{ from, to }}
+              disabled={stores.length === 0 || isPlaceholderData}
+            />
           }
         />
       )}

@@ -130,7 +130,9 @@ function PageLayout({
       {!isWaiting && !inCard && action}
     </>
   )
-  const foot = !readOnly && (
+  const foot = readOnly ? (
+    inCard && action
+  ) : (
     <>
       <p className="mr-auto">
         {isWaiting && (

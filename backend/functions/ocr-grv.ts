@@ -1,7 +1,9 @@
 import { z } from 'zod'
-import { bytesFromBase64 } from '../../src/shared/base64'
+import { askModel, noModel, readFlag, readList, readNumber, readText } from './assistant/askModel'
+import { modelOf } from './assistant/model'
+import { isSample, SAMPLE_NOTE } from './assistant/samplePhoto'
 import { noteAiCall } from './runtime/aiCalls'
-import { Refusal, serverFunction } from './runtime/define'
+import { type FunctionCall, Refusal, serverFunction } from './runtime/define'
 import { placeOf, terminalAuth } from './runtime/terminals'
 import { receiverOf } from './sync-terminal-data/goodsIn'
 
@@ -16,6 +18,8 @@ export interface DeliveryNote {
   subtotal?: number
   vat_total?: number
   grand_total?: number
+  /** What the reader has to know about it. */
+  note?: string
 }
 
 export interface DeliveredItem {
@@ -29,10 +33,37 @@ export interface DeliveredItem {
   uncertain?: boolean
 }
 
-/**
- * Reads the photo of a delivery note, for tills too. A local start has no reader: it knows one photo by heart,
- * `goods-in/delivery-note.png`, and can read no other.
- */
+const READ_NOTE = z.object({
+  document_number: readText,
+  document_date: readText,
+  supplier_name: readText,
+  line_items: readList(
+    z.object({
+      product_name: readText,
+      quantity: readNumber,
+      unit: readText,
+      unit_cost: readNumber,
+      line_total: readNumber,
+      uncertain: readFlag,
+    }),
+  ),
+  subtotal: readNumber,
+  vat_total: readNumber,
+  grand_total: readNumber,
+})
+
+const INSTRUCTIONS = `You read a supplier's delivery note or invoice from South Africa. Take only what stands on it, and never guess. \
+The object has document_number, document_date (YYYY-MM-DD), supplier_name, line_items, subtotal, vat_total and grand_total. Each of \
+line_items is { product_name, quantity, unit, unit_cost, line_total, uncertain }: product_name in the paper's own words, unit_cost \
+without VAT, amounts as numbers in rand, uncertain true where you can't read the line for sure. Leave out what the paper doesn't say. \
+If it is no such paper, line_items is empty.`
+
+const NOTHING_READ = 'No delivery note could be read in this image. Take a sharp photo, or type the lines.'
+
+/** `goods-in/delivery-note.png` */
+const SAMPLE_DIGEST = '9fa63b9b4646df7582348739833d8eb13d15e41aeef30156b607a3d577af1186'
+
+/** Reads the photo of a delivery note, for tills too. */
 export default serverFunction({
   access: 'anyone',
   input: z.object({
@@ -43,42 +74,48 @@ export default serverFunction({
     terminalAuth: terminalAuth.nullish(),
     staffId: z.uuid().nullish(),
   }),
+  async ask({ input, setting, inTransaction }): Promise<{ tenantId: string; note: DeliveryNote }> {
+    const tenantId = await inTransaction((call) => companyThatReceives(call, input))
+    const { imageBase64: base64, mimeType } = input
+    const model = modelOf(setting)
+    if (!model) {
+      if (await isSample(base64, SAMPLE_DIGEST)) return { tenantId, note: { ...SAMPLE, note: SAMPLE_NOTE } }
+      throw noModel('no delivery note can be read. Type the lines')
+    }
+    if (!/^image\/(png|jpeg|webp|gif)$/.test(mimeType)) throw new Refusal(NOTHING_READ)
+    const note = await askModel(model, {
+      instructions: INSTRUCTIONS,
+      text: 'Read this paper.',
+      file: { mimeType, base64 },
+      answer: READ_NOTE,
+    })
+    if (note.line_items.length === 0) throw new Refusal(NOTHING_READ)
+    return { tenantId, note }
+  },
   async run(call): Promise<DeliveryNote> {
-    const { input, sql, caller } = call
-    let tenantId = input.tenant_id
-    if (input.terminalAuth || input.branchId) {
-      const place = await placeOf(call, input, { openToStaff: true })
-      await receiverOf({ sql, caller, place }, input.staffId)
-      tenantId = place.tenantId
-    } else {
-      const { rows } = await sql.query(
-        `select where $1::uuid = any (access.tenants('manager', '{edit_goods_received}'))`,
-        [input.tenant_id ?? null],
-      )
-      if (!rows[0]) throw new Refusal('You have no right to receive goods in this company.')
-    }
-    if ((await digestOf(input.imageBase64)) !== KNOWN_PHOTO) {
-      throw new Refusal(
-        'No delivery note could be read in this image. Take a sharp photo, or type the lines.',
-      )
-    }
-    await noteAiCall(call, 'ocr-grv', tenantId)
-    return DELIVERY_NOTE
+    const { tenantId, note } = call.answer as { tenantId: string; note: DeliveryNote }
+    if (!note.note) await noteAiCall(call, 'ocr-grv', tenantId)
+    return note
   },
 })
 
-async function digestOf(base64: string): Promise<string> {
-  let bytes: Uint8Array<ArrayBuffer>
-  try {
-    bytes = bytesFromBase64(base64)
-  } catch {
-    throw new Refusal('The image could not be read.')
+/** Of a till or branch, or the one that is named, where the caller may receive goods. */
+async function companyThatReceives(
+  { sql, caller }: Pick<FunctionCall<unknown>, 'sql' | 'caller'>,
+  input: Parameters<typeof placeOf>[1] & { tenant_id?: string | null; staffId?: string | null },
+): Promise<string> {
+  if (input.terminalAuth || input.branchId) {
+    const place = await placeOf({ sql, caller }, input, { openToStaff: true })
+    await receiverOf({ sql, caller, place }, input.staffId)
+    return place.tenantId
   }
-  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes))
-  return [...digest].map((byte) => byte.toString(16).padStart(2, '0')).join('')
+  const { rows } = await sql.query(
+    `select where $1::uuid = any (access.tenants('manager', '{edit_goods_received}'))`,
+    [input.tenant_id ?? null],
+  )
+  if (!rows[0]) throw new Refusal('You have no right to receive goods in this company.')
+  return input.tenant_id!
 }
-
-const KNOWN_PHOTO = '9fa63b9b4646df7582348739833d8eb13d15e41aeef30156b607a3d577af1186'
 
 const item = (product_name: string, quantity: number, unit_cost: number, uncertain = false) => ({
   product_name,
@@ -89,7 +126,7 @@ const item = (product_name: string, quantity: number, unit_cost: number, uncerta
   uncertain,
 })
 
-const DELIVERY_NOTE: DeliveryNote = {
+const SAMPLE: DeliveryNote = {
   document_number: 'DN-20417',
   document_date: '2026-12-30',
   supplier_name: 'Karoo Cold Drinks',

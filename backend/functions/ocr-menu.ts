@@ -1,4 +1,7 @@
 import { z } from 'zod'
+import { askModel, noModel, readFlag, readList, readNumber, readText } from './assistant/askModel'
+import { modelOf } from './assistant/model'
+import { isSample, SAMPLE_NOTE } from './assistant/samplePhoto'
 import { mustKeepProducts } from './catalogue/productKeepers'
 import { noteAiCall } from './runtime/aiCalls'
 import { Refusal, serverFunction } from './runtime/define'
@@ -13,6 +16,8 @@ interface Menu {
     options: { name: string; price_adjustment?: number }[]
     applies_to?: string[]
   }[]
+  /** What the reader has to know about it. */
+  note?: string
 }
 
 interface MenuProduct {
@@ -29,31 +34,96 @@ interface MenuProduct {
 
 /** How the base64 of a JPEG, PNG, WEBP, GIF and PDF begins. */
 const READABLE = /^(\/9j\/|iVBORw0K|UklGR|R0lGOD|JVBERi0)/
+/** 10 MB, in base64. */
+const LONGEST_FILE = 14_000_000
+const NOTHING_READ = 'No menu could be read in this file. Take a sharp photo of it, or save it as JPG or PDF.'
 
-/** A local start has no reader: it finds the same menu on every photo. */
+const name = z.preprocess((value) => value ?? '', z.string().trim().max(300))
+
+const READ_MENU = z.object({
+  departments: readList(z.object({ name, sub_departments: readList(z.object({ name })) })),
+  products: readList(
+    z.object({
+      sku: readText,
+      name,
+      description: readText,
+      price: readNumber,
+      department: readText,
+      sub_department: readText,
+      uncertain: readFlag,
+    }),
+  ),
+  modifier_groups: readList(
+    z.object({
+      name,
+      is_required: readFlag,
+      max_select: readNumber,
+      options: readList(z.object({ name, price_adjustment: readNumber })),
+      applies_to: readList(z.string()),
+    }),
+  ),
+})
+
+const INSTRUCTIONS = `You read the menu of a restaurant or shop in South Africa. List only what stands on it, in its own words and \
+order; never add or guess a dish or a price. The object has three lists:
+- departments: { name, sub_departments: [{ name }] }, the headings of the menu.
+- products: { sku, name, description, price, department, sub_department, uncertain }. price is a number in rand as printed; \
+department and sub_department repeat names of the first list; uncertain is true where you can't read the line for sure. A dish with \
+several sizes is one product a size, or one product with a choice of sizes.
+- modifier_groups: { name, is_required, max_select, options: [{ name, price_adjustment }], applies_to }, the choices and extras that \
+the menu names; applies_to lists the names of the products that they are for.
+Leave out what the menu doesn't say. If it is no menu, all three lists are empty.`
+
+/** `backend/seed/pictures/menu.jpg` */
+const SAMPLE_DIGEST = '57b4a18b738211de5e076987442c8da21859598144df9c2723989e49ce4e1dfd'
+
+/** Reads the photo of a menu, or its PDF. */
 export default serverFunction({
   access: 'signed-in',
   input: z.object({
-    imageBase64: z.string().min(1, 'The file is empty'),
+    imageBase64: z.string().min(1, 'The file is empty').max(LONGEST_FILE, 'File too large. Maximum 10MB.'),
     mimeType: z.string(),
     tenant_id: z.union([z.uuid(), z.literal('')]).nullish(),
   }),
-  async run(call): Promise<Menu> {
-    await mustKeepProducts(call, call.input.tenant_id || null)
-    if (!READABLE.test(call.input.imageBase64)) {
-      throw new Refusal(
-        'No menu could be read in this file. Take a sharp photo of it, or save it as JPG or PDF.',
-      )
+  async ask({ input, setting, inTransaction }): Promise<Menu> {
+    await inTransaction((call) => mustKeepProducts(call, input.tenant_id || null))
+    const { imageBase64: base64 } = input
+    if (!READABLE.test(base64)) throw new Refusal(NOTHING_READ)
+    const model = modelOf(setting)
+    if (!model) {
+      if (await isSample(base64, SAMPLE_DIGEST)) return { ...SAMPLE, note: SAMPLE_NOTE }
+      throw noModel('menus can’t be read')
     }
-    await noteAiCall(call, 'ocr-menu', call.input.tenant_id)
-    return MENU
+    const mimeType = base64.startsWith('JVBERi0') ? 'application/pdf' : input.mimeType
+    const read = await askModel(model, {
+      instructions: INSTRUCTIONS,
+      text: 'Read this menu.',
+      file: { mimeType, base64 },
+      answer: READ_MENU,
+    })
+    const products = read.products.filter((product) => product.name)
+    if (products.length === 0) throw new Refusal(NOTHING_READ)
+    return {
+      departments: read.departments.filter((department) => department.name),
+      modifier_groups: read.modifier_groups.filter((group) => group.name),
+      products: products.map(({ price, uncertain, ...product }) => ({
+        ...product,
+        price: price ?? 0,
+        uncertain: uncertain || price === undefined,
+      })),
+    }
+  },
+  async run(call): Promise<Menu> {
+    const menu = call.answer as Menu
+    if (!menu.note) await noteAiCall(call, 'ocr-menu', call.input.tenant_id)
+    return menu
   },
 })
 
 const dishes = (department: string, sub_department: string, ...products: MenuProduct[]) =>
   products.map((product) => ({ ...product, department, sub_department }))
 
-const MENU: Menu = {
+const SAMPLE: Menu = {
   departments: [
     { name: 'Breakfast', sub_departments: [{ name: 'Eggs' }] },
     { name: 'Mains', sub_departments: [{ name: 'Burgers' }, { name: 'From the grill' }] },

@@ -1,6 +1,7 @@
 import { z } from 'zod'
-import { bytesFromBase64 } from '../../src/shared/base64'
-import { hex } from './codes/secrets'
+import { askModel, noModel, readList, readNumber, readText } from './assistant/askModel'
+import { modelOf } from './assistant/model'
+import { isSample, SAMPLE_NOTE } from './assistant/samplePhoto'
 import { noteAiCall } from './runtime/aiCalls'
 import { Refusal, serverFunction } from './runtime/define'
 
@@ -11,7 +12,13 @@ interface ReadCount {
   confidence: 'high' | 'medium' | 'low'
 }
 
-/** A local start has no reader: it knows one count sheet, `backend/seed/pictures/count-sheet.jpg`. */
+interface ReadSheet {
+  rows: ReadCount[]
+  /** What the reader has to know about it. */
+  note?: string
+}
+
+/** `backend/seed/pictures/count-sheet.jpg` */
 const SAMPLE_DIGEST = 'b49fd4c58330ad7240c67214d9c6c39f0f2aa662a59e294ed8edd1e8a2fe2142'
 const SAMPLE: [sku: string, written: string, confidence: ReadCount['confidence']][] = [
   ['POW-006', '13', 'high'],
@@ -22,6 +29,23 @@ const SAMPLE: [sku: string, written: string, confidence: ReadCount['confidence']
   ['OUT-004', '26', 'high'],
   ['OUT-003', '1', 'low'],
 ]
+
+const READ_SHEET = z.object({
+  rows: readList(
+    z.object({
+      line_no: readNumber,
+      counted_value_expression: readText,
+      confidence: z.enum(['high', 'medium', 'low']).catch('low'),
+    }),
+  ),
+})
+
+/** The sheet has numbers of its own, which begin anew with each category. */
+const INSTRUCTIONS = `You read a printed stock count sheet that somebody has filled in by hand. You get the lines of the stocktake, each \
+with its line_no, product, SKU and unit. Find each filled-in row of the photo among them by SKU and name, never by the number that is \
+printed on the sheet. The object has the list rows: { line_no, counted_value_expression, confidence }. counted_value_expression is what was \
+written, such as 12, 3+4 or 2x6, without the unit; confidence is high, medium or low. Leave out rows without a handwritten count and \
+rows that you don't find.`
 
 export default serverFunction({
   access: 'signed-in',
@@ -38,28 +62,39 @@ export default serverFunction({
       }),
     ),
   }),
-  async run(call): Promise<{ rows: ReadCount[] }> {
-    const { sql, input } = call
-    const { rows } = await sql.query('select where $1 = any (access.tenants())', [input.tenant_id])
-    if (rows.length === 0) throw new Refusal('You have no right to count here.')
-    const digest = hex(await crypto.subtle.digest('SHA-256', bytesOf(input.imageBase64)))
-    if (digest !== SAMPLE_DIGEST)
-      throw new Refusal('No reading service is set up: VISION_API_KEY is missing.')
-    await noteAiCall(call, 'stocktake-ocr-count', input.tenant_id)
-    const lineNumbers = new Map(input.items.map(({ sku, line_no }) => [sku, line_no]))
-    return {
-      rows: SAMPLE.flatMap(([sku, counted_value_expression, confidence]) => {
+  async ask({ input, read, setting }): Promise<ReadSheet> {
+    const { tenant_id: tenantId, imageBase64: base64, mimeType, items } = input
+    const allowed = await read('select where $1 = any (access.tenants())', [tenantId])
+    if (allowed.length === 0) throw new Refusal('You have no right to count here.')
+    const model = modelOf(setting)
+    if (!model) {
+      if (!(await isSample(base64, SAMPLE_DIGEST))) throw noModel('no count sheet can be read')
+      const lineNumbers = new Map(items.map(({ sku, line_no }) => [sku, line_no]))
+      const rows = SAMPLE.flatMap(([sku, counted_value_expression, confidence]) => {
         const line_no = lineNumbers.get(sku)
         return line_no === undefined ? [] : [{ line_no, counted_value_expression, confidence }]
-      }),
+      })
+      return { rows, note: SAMPLE_NOTE }
     }
+    if (!/^image\/(png|jpeg|webp|gif)$/.test(mimeType)) throw new Refusal('This is no photo.')
+    const sheet = await askModel(model, {
+      instructions: INSTRUCTIONS,
+      text: `The lines of the stocktake:\n${items.map((item) => JSON.stringify(item)).join('\n')}`,
+      file: { mimeType, base64 },
+      answer: READ_SHEET,
+    })
+    const open = new Set(items.map(({ line_no }) => line_no))
+    const rows = sheet.rows.flatMap(({ line_no, counted_value_expression, confidence }) =>
+      // Each line once: a second reading of it would be another row's.
+      counted_value_expression && open.delete(line_no!)
+        ? [{ line_no: line_no!, counted_value_expression, confidence }]
+        : [],
+    )
+    return { rows }
+  },
+  async run(call): Promise<ReadSheet> {
+    const sheet = call.answer as ReadSheet
+    if (!sheet.note) await noteAiCall(call, 'stocktake-ocr-count', call.input.tenant_id)
+    return sheet
   },
 })
-
-function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
-  try {
-    return bytesFromBase64(base64)
-  } catch {
-    throw new Refusal('This is no photo.')
-  }
-}

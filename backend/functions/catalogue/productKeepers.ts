@@ -2,7 +2,7 @@ import { type FunctionCall, Refusal } from '../runtime/define'
 
 /** Whoever may change no product has no use for a reader or a painter that somebody pays for by the piece. */
 export async function mustKeepProducts(
-  { sql, caller }: FunctionCall<unknown>,
+  { sql, caller }: Pick<FunctionCall<unknown>, 'sql' | 'caller'>,
   tenantId: string | null | undefined,
 ): Promise<void> {
   if (caller.role === 'service_role') return

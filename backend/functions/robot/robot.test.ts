@@ -135,6 +135,7 @@ it('clears away what a run has left that was killed, and nothing of others', asy
     address: '127.0.0.1',
     setting: () => undefined,
     read: rows as never,
+    inTransaction: undefined as never,
     backendUrl: backend.url,
     readFile: async () => null,
   })

@@ -70,6 +70,10 @@ export interface AskCall<Input>
   extends Pick<FunctionCall<Input>, 'input' | 'request' | 'address' | 'setting'> {
   /** One short query, past all row rules: it has to ask itself what the caller may see, such as `access.branches`. */
   read<Row>(text: string, params?: readonly unknown[]): Promise<Row[]>
+  /** One short transaction: whether the caller may is asked before somebody pays for an answer. */
+  inTransaction<Result>(
+    work: (call: Pick<FunctionCall<Input>, 'sql' | 'caller'>) => Promise<Result>,
+  ): Promise<Result>
   /** Where this backend answers its clients, without a slash at the end. */
   backendUrl: string
   /** Part of a stored file, past all rules too; null when it is gone. */

@@ -109,11 +109,13 @@ async function askFirst(
   // What is wrong with the input is said in one place, with the reply.
   if (!checked?.success) return undefined
   await checkRole(context.db, caller, access)
-  const read = <Row>(text: string, params?: readonly unknown[]) =>
+  const inTransaction = <Result>(work: (call: { sql: Sql; caller: Caller }) => Promise<Result>) =>
     context.db.transaction(async (sql) => {
       await actFor(sql, caller)
-      return (await sql.query<Row>(text, params)).rows
+      return work({ sql, caller })
     })
+  const read = <Row>(text: string, params?: readonly unknown[]) =>
+    inTransaction(async ({ sql }) => (await sql.query<Row>(text, params)).rows)
   const { setting, publicUrl } = context
   return ask!({
     input: checked.data,
@@ -121,6 +123,7 @@ async function askFirst(
     address,
     setting,
     read,
+    inTransaction,
     readFile: (...part) => readStoredPart(context, ...part),
     backendUrl: publicUrl(),
   })

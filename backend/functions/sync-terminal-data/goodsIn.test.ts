@@ -122,6 +122,6 @@ it('reads the photo that a local start knows, for whoever receives goods', async
     return (await client.functions.invoke('ocr-grv', { body })).data
   }
   expect((await read(manager, photo)).line_items).toHaveLength(4)
-  expect((await read(manager, 'AAAA')).error).toContain('No delivery note could be read')
+  expect((await read(manager, 'AAAA')).error).toContain('no delivery note can be read')
   expect((await read(await clientFor(backend), photo)).error).toContain('no right')
 })

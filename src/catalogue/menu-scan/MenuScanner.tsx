@@ -27,8 +27,10 @@ export default function MenuScanner() {
   const [menu, setMenu] = useState<MenuScanResult | null>(null)
 
   const reading = useSave((file: File) => readMenu(file, tenantId, setPercent), {
-    success: ({ products, departments, modifier_groups: choices }) =>
-      `Extracted ${products.length} products, ${departments.length} departments, ${choices.length} modifier groups`,
+    success: ({ products, departments, modifier_groups: choices, note }) => ({
+      title: `Extracted ${products.length} products, ${departments.length} departments, ${choices.length} modifier groups`,
+      description: note,
+    }),
     onSaved: setMenu,
   })
   const importing = useSave((reviewed: MenuScanResult) => importMenu(context, reviewed), {

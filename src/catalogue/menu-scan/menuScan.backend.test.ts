@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import {
   type Backend,
@@ -34,7 +36,9 @@ const sql = async (text: string) =>
 const photo = (bytes: number[]) => new File([new Uint8Array(bytes)], 'menu.jpg', { type: 'image/jpeg' })
 const JPEG = [0xff, 0xd8, 0xff, 0xe0]
 
-const scan = () => readMenu(photo(JPEG), tenant.id, () => {})
+const SAMPLE = [...readFileSync(join(import.meta.dirname, '../../../backend/seed/pictures/menu.jpg'))]
+
+const scan = () => readMenu(photo(SAMPLE), tenant.id, () => {})
 const place = () => ({ tenantId: tenant.id, branchId: tenant.branchId })
 const productsOf = (menu: MenuScanResult, ...names: string[]) => ({
   ...menu,
@@ -137,5 +141,5 @@ it('refuses what is no menu before it is sent, and says why one could not be rea
   const largest = new File([new Uint8Array(JPEG), new Uint8Array(limit - 4)], 'menu.jpg', {
     type: 'image/jpeg',
   })
-  expect((await readMenu(largest, tenant.id, () => {})).products).toHaveLength(8)
+  await expect(readMenu(largest, tenant.id, () => {})).rejects.toThrow(/No AI model/)
 })

@@ -24,6 +24,8 @@ export interface MenuScanResult {
   departments: MenuDepartment[]
   products: MenuProduct[]
   modifier_groups: MenuChoices[]
+  /** What the reader has to know about it. */
+  note?: string
 }
 
 const LARGEST_FILE = 10 * 1024 * 1024
@@ -55,6 +57,7 @@ export async function readMenu(
     departments: (menu.departments ?? []).map((department) => ({ ...department, ...reviewed() })),
     products: (menu.products ?? []).map((product) => ({ ...product, ...reviewed(), readName: product.name })),
     modifier_groups: (menu.modifier_groups ?? []).map((choices) => ({ ...choices, ...reviewed() })),
+    note: menu.note,
   }
 }
 

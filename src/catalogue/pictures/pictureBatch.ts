@@ -55,7 +55,7 @@ export async function generateMissing(
         written += 1
         if (index + 1 < total) await new Promise((resume) => setTimeout(resume, PAUSE_MS))
       } catch (error) {
-        if (error instanceof NoPictureError && error.isOutOfCredits) return void notify.error(error.message)
+        if (error instanceof NoPictureError && error.isForAll) return void notify.error(error.message)
         console.warn(`Failed for ${product.name}:`, error)
       }
     }

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { newId } from '@/shared/ids'
+import { startStandInModel } from '../../../backend/standInModel'
 import {
   type Backend,
   type Client,
@@ -25,17 +26,28 @@ vi.mock('@/ui/toast', () => ({ notify: said }))
 
 let backend: Backend
 let tenant: Tenant
+const model = await startStandInModel()
+const painter: { model?: Record<string, string> } = {}
 const worker = { postMessage: vi.fn() }
 beforeAll(async () => {
   backend = await startTestBackend()
+  const own = backend.context.setting
+  vi.spyOn(backend.context, 'setting').mockImplementation((name) => painter.model?.[name] ?? own(name))
+  // Products of these names are refused with that status.
+  model.answers(({ prompt }) => Number(/: (\d{3})\./.exec(prompt!)?.[1]) || '')
   vi.stubGlobal('navigator', { serviceWorker: { controller: worker } })
   vi.stubGlobal('window', Object.assign(new EventTarget(), { location: new URL(backend.url) }))
 })
-afterAll(() => backend.close())
+afterAll(async () => {
+  model.close()
+  await backend.close()
+})
 beforeEach(async () => {
   tenant = await newTenant(backend)
   office.client = await clientFor(backend, tenant.people.branch_manager)
   vi.clearAllMocks()
+  painter.model = model.settings
+  vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 
@@ -84,19 +96,19 @@ it('deletes nothing for an address elsewhere that looks like one of ours', async
 
 describe('a generated picture', () => {
   it('belongs to who asked for it, so he can take it off again', async () => {
-    const url = await generatePicture({ productName: 'Fish & chips <large>' })
-    const drawing = await (await fetch(url)).text()
-    expect(drawing).toContain('Fish &amp; chips')
-    expect(drawing).toContain('&lt;large&gt;')
+    const url = await generatePicture({ productName: 'Fish & chips' })
+    expect((await fetch(url)).headers.get('content-type')).toBe('image/png')
     await discardPicture(url)
     expect(await isStored(url)).toBe(false)
   })
 
-  it.each([
-    ['402', 'AI credits exhausted. Please top up to continue.', true],
-    ['503', 'AI provider temporarily unavailable. Please try again.', false],
-  ])('is refused for the product "%s"', async (productName, message, isOutOfCredits) => {
-    await expect(generatePicture({ productName })).rejects.toMatchObject({ message, isOutOfCredits })
+  it('is refused in words, also where no model is set', async () => {
+    const refused = (productName: string, message: string, isForAll: boolean) =>
+      expect(generatePicture({ productName })).rejects.toMatchObject({ message, isForAll })
+    await refused('402', 'AI credits exhausted. Please top up to continue.', true)
+    await refused('503', 'AI provider temporarily unavailable. Please try again.', false)
+    painter.model = undefined
+    await refused('Pie', 'No AI model is connected to this platform, so no picture can be drawn.', true)
   })
 })
 
@@ -117,7 +129,7 @@ describe('pictures for all that have none', () => {
     expect((await read()).map(({ image_url }) => image_url)).toEqual([
       null,
       own,
-      expect.stringMatching(/\.svg$/),
+      expect.stringMatching(/\.png$/),
     ])
   })
 

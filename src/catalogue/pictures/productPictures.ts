@@ -73,13 +73,13 @@ export function evictCachedImage(url: string | null | undefined): void {
   }
 }
 
-/** Why there is no picture. Without credits there is none for any other product either. */
+/** Why there is no picture. Without credits, or without a model, there is none for any other product either. */
 export class NoPictureError extends Error {
   override readonly name = 'NoPictureError'
 
   constructor(
     message: string,
-    readonly isOutOfCredits: boolean,
+    readonly isForAll: boolean,
   ) {
     super(message)
   }
@@ -88,11 +88,14 @@ export class NoPictureError extends Error {
 const NO_CREDITS = 'AI credits exhausted. Please top up to continue.'
 const NO_PROVIDER = 'AI provider temporarily unavailable. Please try again.'
 const PAYMENT_REQUIRED = 402
+/** A painter takes up to a minute. */
+const PATIENCE_MS = 120_000
 
 /** A hosted painter says with any status what went wrong. */
 interface Verdict {
   credits_exhausted?: boolean
   upstream_error?: boolean
+  not_configured?: boolean
   error?: string
 }
 
@@ -102,7 +105,7 @@ export async function generatePicture(product: FunctionInput<'generate-product-i
   let reply: Partial<FunctionReply<'generate-product-image'>> & Verdict
   let refusal: ServerFunctionError | undefined
   try {
-    reply = await callServerFunction('generate-product-image', product, { fallback })
+    reply = await callServerFunction('generate-product-image', product, { fallback, timeoutMs: PATIENCE_MS })
   } catch (error) {
     if (!(error instanceof ServerFunctionError)) throw error
     refusal = error
@@ -111,6 +114,7 @@ export async function generatePicture(product: FunctionInput<'generate-product-i
   if (reply.credits_exhausted || refusal?.status === PAYMENT_REQUIRED) {
     throw new NoPictureError(reply.error || NO_CREDITS, true)
   }
+  if (reply.not_configured) throw new NoPictureError(reply.error || fallback, true)
   if (reply.upstream_error) throw new NoPictureError(reply.error || NO_PROVIDER, false)
   if (refusal) throw refusal
   if (!reply.imageUrl) throw new NoPictureError(fallback, false)

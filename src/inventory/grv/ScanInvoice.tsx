@@ -59,9 +59,9 @@ export function ScanInvoice({ tenantId, branches, onClose, onCreated }: ScanInvo
         tenant_id: tenantId,
       }),
     {
-      success: ({ line_items }) => ({
+      success: ({ line_items, note }) => ({
         title: 'Scan complete',
-        description: `${line_items.length} items extracted`,
+        description: [`${line_items.length} items extracted`, note].filter(Boolean).join('. '),
       }),
       failure: 'Scan failed',
       onSaved(read) {

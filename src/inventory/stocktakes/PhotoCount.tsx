@@ -1,5 +1,6 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
+import { ServerFunctionError } from '@/core/serverFunctions'
 import { counted } from '@/shared/counted'
 import { parseCountQuantity } from '@/shared/countQuantity'
 import { failureText } from '@/shared/failures/failures'
@@ -67,18 +68,22 @@ export function PhotoCount({ stocktake, lines, counting, askWhen }: PhotoCountPr
 
   const reading = useMutation({
     mutationFn: () => readCounts(photo!.url, stocktake.tenant_id, lines),
-    onSuccess(rows) {
+    onSuccess({ rows = [], note }) {
       setSuggested(rows)
       setTexts(new Map(rows.map((row) => [row.line_no, row.counted_value_expression])))
       setTicked(new Set())
       if (rows.length === 0) failed('No counts found', 'Nothing on this photo belongs to this stocktake.')
       else
         notify.success('OCR complete', {
-          description: `${rows.length} row(s) suggested — please confirm each.`,
+          description: [`${rows.length} row(s) suggested — please confirm each.`, note]
+            .filter(Boolean)
+            .join(' '),
         })
     },
     onError(error) {
-      const isMissing = /API_KEY|gateway/i.test(error.message)
+      const isMissing =
+        (error instanceof ServerFunctionError && error.reply.not_configured) ||
+        /API_KEY|gateway/i.test(error.message)
       failed(
         'OCR unavailable',
         isMissing

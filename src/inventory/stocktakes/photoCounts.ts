@@ -6,7 +6,8 @@ import type { CountLine } from './countLines'
 import type { Stocktake } from './stocktakes'
 import type { SheetCount } from './useCounting'
 
-export type ReadCount = FunctionReply<'stocktake-ocr-count'>['rows'][number]
+type ReadSheet = FunctionReply<'stocktake-ocr-count'>
+export type ReadCount = ReadSheet['rows'][number]
 
 export const LARGEST_PHOTO = 8 * 1024 * 1024
 /** Some megabytes go up a phone's line first. */
@@ -25,9 +26,9 @@ export async function readCounts(
   photo: string,
   tenantId: string,
   lines: readonly CountLine[],
-): Promise<ReadCount[]> {
+): Promise<Partial<ReadSheet>> {
   const [head = '', imageBase64 = ''] = photo.split(',', 2)
-  const { rows } = await callServerFunction(
+  return callServerFunction(
     'stocktake-ocr-count',
     {
       imageBase64,
@@ -37,7 +38,6 @@ export async function readCounts(
     },
     { timeoutMs: PATIENCE_MS },
   )
-  return rows ?? []
 }
 
 /** What the user has ticked, as far as it is a count. */

@@ -5,6 +5,7 @@ import { useAddress } from '@/ui/useAddress'
 import { ArticleTable } from './ArticleTable'
 import { everyArticle, everyCategory } from './academyAdmin'
 import { CategoryTable } from './CategoryTable'
+import { ContentRefresh } from './ContentRefresh'
 
 export default function AcademyAdminPage() {
   const [params, change] = useAddress()
@@ -14,6 +15,7 @@ export default function AcademyAdminPage() {
   return (
     <div className="grid gap-4">
       <PageHeader title="Academy Admin" subtitle="Manage help articles, guides, and tutorial content" />
+      <ContentRefresh />
       <TabbedSections
         value={params.get('section') ?? 'articles'}
         onValueChange={(section) => change((now) => now.set('section', section))}

@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeEach, expect, it, vi } from 'vitest'
 import { academyQuery, markArticleComplete, progressQuery, visibleAt } from '@/backoffice/academy/academy'
-import { callServerFunction } from '@/core/serverFunctions'
 import { clientFor, newPerson, newTenant, startTestBackend } from '../../../backend/testing'
 import { articleSchema, everyArticle, NEW_ARTICLE, saveAcademyArticle, typedTags } from './academyAdmin'
 import { extensionOf, storeScreenshot } from './screenshots'
@@ -87,9 +86,6 @@ it('keeps screenshots under names that are never used again', async () => {
   await expect(storeScreenshot('refunds', picture, 'png')).rejects.toThrow(/^Upload failed: /)
 })
 
-it('leaves no empty tags, and says that nobody rewrites articles', async () => {
+it('leaves no empty tags', () => {
   expect(typedTags(' vat,, new product , ')).toEqual(['vat', 'new product'])
-  await expect(callServerFunction('academy-bulk-refresh', { batch_size: 5, offset: 0 })).rejects.toThrow(
-    'no article was written',
-  )
 })

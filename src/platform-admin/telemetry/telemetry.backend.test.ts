@@ -1,5 +1,6 @@
 import { afterAll, expect, it, vi } from 'vitest'
 import { insert } from '../../../backend/schema/openSchema'
+import { startStandInModel } from '../../../backend/standInModel'
 import { clientFor, newPerson, newTenant, startTestBackend } from '../../../backend/testing'
 import { startTimedJobs } from '../../../backend/timedJobs'
 import { aiBilling, aiBillingFile, billedCalls } from './aiBilling'
@@ -67,9 +68,16 @@ it('tells who called which AI function, when, and what is billed', async () => {
   await call(null, null, 5)
   await call(busy.id, 'ocr-grv', 91 * 24 * 60)
   const manager = await clientFor(backend, quiet.people.customer_admin)
+  const model = await startStandInModel()
+  const own = backend.context.setting
+  vi.spyOn(backend.context, 'setting').mockImplementation(
+    (name) => (model.settings as Record<string, string>)[name] ?? own(name),
+  )
+  model.answers(() => ({ products: [{ name: 'Soup', price: 50 }] }))
   const menu = { imageBase64: '/9j/', mimeType: 'image/jpeg', tenant_id: '' }
   await manager.functions.invoke('ocr-menu', { body: menu })
   await manager.functions.invoke('ocr-menu', { body: { ...menu, imageBase64: 'AAAA' } })
+  model.close()
 
   const usage = await aiUsage(720, { tenant: busy.id }).queryFn()
   expect(usage).toMatchObject({

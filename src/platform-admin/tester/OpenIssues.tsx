@@ -19,7 +19,7 @@ export function OpenIssues({ issues, onDismiss }: OpenIssuesProps) {
       <EmptyState
         icon={ShieldCheck}
         title="No Open Issues"
-        description="All critical and high-severity issues have been dismissed, or no test has found any."
+        description="All critical and high-severity issues have been resolved, or no tests have been run yet."
       />
     )
   }

@@ -1,3 +1,4 @@
+import { Bot, LoaderCircle } from 'lucide-react'
 import { useState } from 'react'
 import { reportError } from '@/core/errors/errorReporter'
 import { callServerFunction } from '@/core/serverFunctions'
@@ -56,25 +57,44 @@ export function RunTest({
   const report = running.data?.results
   return (
     <div className="grid gap-4">
-      <div className="flex flex-wrap items-end gap-3">
-        <Field label="Test Scope" className="w-60 max-sm:w-full">
-          {(aria) => (
-            <Select {...aria} options={optionsOf(SCOPES)} value={testScope} onValueChange={chooseScope} />
-          )}
-        </Field>
-        <Field label="Test Type" className="w-60 max-sm:w-full">
-          {(aria) => (
-            <Select {...aria} options={optionsOf(TYPES)} value={testType} onValueChange={chooseType} />
-          )}
-        </Field>
-        <Button
-          className="max-sm:w-full"
-          disabled={running.isPending || refusal?.isFinal}
-          onClick={() => running.mutate()}
-        >
-          Run Test
-        </Button>
-      </div>
+      <Section
+        title="AI Automated Tester"
+        icon={Bot}
+        note="Run automated tests to identify bugs, security issues, and performance problems"
+      >
+        <div className="flex flex-wrap items-end gap-3">
+          <Field label="Test Scope" className="w-60 max-sm:w-full">
+            {(aria) => (
+              <Select
+                {...aria}
+                disabled={running.isPending}
+                options={optionsOf(SCOPES)}
+                value={testScope}
+                onValueChange={chooseScope}
+              />
+            )}
+          </Field>
+          <Field label="Test Type" className="w-60 max-sm:w-full">
+            {(aria) => (
+              <Select
+                {...aria}
+                disabled={running.isPending}
+                options={optionsOf(TYPES)}
+                value={testType}
+                onValueChange={chooseType}
+              />
+            )}
+          </Field>
+          <Button
+            className="max-sm:w-full"
+            disabled={running.isPending || refusal?.isFinal}
+            onClick={() => running.mutate()}
+          >
+            {running.isPending && <LoaderCircle className="animate-spin" />}
+            {running.isPending ? 'Running Test...' : 'Run Test'}
+          </Button>
+        </div>
+      </Section>
       {refusal && (
         <Alert variant={refusal.isFinal ? 'destructive' : 'warning'} title={refusal.title}>
           {refusal.text}
@@ -83,7 +103,7 @@ export function RunTest({
       {running.isPending && <TestProgress areas={testAreas(testScope, testType)} />}
       {report && (
         <Section title="Test Results" action={<TestStatus {...report} />}>
-          <TestReportView report={report} />
+          <TestReportView report={report} none="No issues found! All tests passed successfully." />
         </Section>
       )}
     </div>

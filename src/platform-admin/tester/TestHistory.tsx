@@ -115,7 +115,7 @@ export function TestHistory({ runs, newest, onCleared }: TestHistoryProps) {
               </DialogDescription>
             </DialogHeader>
             <DialogBody>
-              <TestReportView report={reportOf(opened)} />
+              <TestReportView report={reportOf(opened)} none="All tests passed — no issues found." />
             </DialogBody>
           </DialogContent>
         </Dialog>

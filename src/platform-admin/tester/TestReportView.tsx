@@ -3,7 +3,13 @@ import { Section } from '@/ui/Section'
 import type { TestReport } from './aiTests'
 import { TestIssueItem } from './TestIssueItem'
 
-export function TestReportView({ report }: { report: Partial<TestReport> }) {
+interface TestReportViewProps {
+  report: Partial<TestReport>
+  /** Said where nothing was found. */
+  none: string
+}
+
+export function TestReportView({ report, none }: TestReportViewProps) {
   const { summary, issues = [], coverage } = report
   return (
     <div className="grid gap-4">
@@ -18,7 +24,7 @@ export function TestReportView({ report }: { report: Partial<TestReport> }) {
           </ul>
         </Section>
       ) : (
-        <p>No issues were found.</p>
+        <p>{none}</p>
       )}
       <div className="grid gap-4 sm:grid-cols-2">
         <Features title="Tested" features={coverage?.tested} />

@@ -194,10 +194,13 @@ it('finds passages and pages, and opens a ticket that is answered by mail', asyn
   await client.functions.invoke('zippie-help', { body: { action: 'email_transcript', ...sent } })
   expect(await messagesTo(backend, person.email)).toMatchObject([{ subject: 'Your conversation with Zippi' }])
   expect(
-    await rowsOf(`select from zippie_help_logs as log where user_id = $1 and log::text like '%Paris%'`, [
+    await rowsOf('select question, answer from zippie_help_logs where user_id = $1 order by created_at', [
       person.id,
     ]),
-  ).toEqual([])
+  ).toEqual([
+    { question: 'Good morning. How do I add a product?', answer: found.text },
+    { question: 'Will it [hidden] in [hidden]?', answer: expect.stringContaining('I found nothing') },
+  ])
 })
 
 it.each([
@@ -246,7 +249,13 @@ it('takes any address and any character', async () => {
 })
 
 it('tells sales once of each visitor, and lets him change no other ticket', async () => {
-  const unknown = await ask('zippie-chat', { ...said('Can you cater my wedding?'), visitor_info: VISITOR })
+  const asks = (question: string, email = VISITOR.email) =>
+    ask('zippie-chat', { ...said(question), visitor_info: { ...VISITOR, email } })
+  // He closes the page then. What comes too often is answered, and opens no further ticket.
+  for (let chat = 0; chat < 6; chat++) await asks('What does it cost?', 'gone@example.co.za')
+  expect((await asks('What does it cost?', 'gone@example.co.za')).text).toContain('Our plans')
+  expect((await asks('Can you cater my wedding?', 'gone@example.co.za')).status).toBe(429)
+  const unknown = await asks('Can you cater my wedding?')
   expect(unknown.text).toContain('passed your question on')
   const end = (conversation_id: string, visitor_info = VISITOR) =>
     ask('zippie-chat', {
@@ -262,6 +271,7 @@ it('tells sales once of each visitor, and lets him change no other ticket', asyn
       `select id, source, description from support_tickets where email_from = $1`,
       [email],
     )
+  expect(await ticketsOf('gone@example.co.za')).toHaveLength(5)
   const [ticket, ...others] = await ticketsOf(VISITOR.email)
   expect(others).toEqual([])
   expect(ticket).toMatchObject({ id: unknown.id, source: 'email' })
@@ -301,7 +311,13 @@ it('lets a model word what was found, without anything private', async () => {
   expect(got).toHaveLength(2)
   expect(got[0]).toContain('Does Tillora work offline?')
   expect(got[1]).toContain('How do I add a product?')
-  for (const secret of secrets) expect(got.join().toLowerCase()).not.toContain(secret.toLowerCase())
+  const kept = await rowsOf<{ question: string }>(
+    `select question from zippie_help_logs where answer = 'Es geht 👍'`,
+  )
+  expect(kept).toEqual([{ question: expect.stringContaining('How do I add a product?') }])
+  for (const secret of secrets) {
+    expect((got.join() + kept[0]!.question).toLowerCase()).not.toContain(secret.toLowerCase())
+  }
 
   // What nothing was found for is answered here, and costs nothing.
   await ask('zippie-help', { ...body, ...said('Will it rain in Paris?') }, person)

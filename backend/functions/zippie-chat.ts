@@ -11,6 +11,9 @@ import { isWithinLimit } from './runtime/limits'
 /** All of an office shares one network address, and strangers can spend the operator's money here. */
 const QUESTIONS = { most: 60, minutes: 60 }
 
+const tooManyMessages = () =>
+  new Refusal('Too many messages were sent today. Please try again tomorrow.', {}, 429)
+
 interface Answer {
   found: Found
   task: Task | null
@@ -56,7 +59,9 @@ export default serverFunction({
     const { visitor_info: visitor, messages: conversation } = input
     const id = input.conversation_id ?? crypto.randomUUID()
     if (input.action) {
-      if (conversation.length > 1) await noteVisitor(sql, { id, visitor, conversation, address })
+      if (conversation.length > 1 && !(await noteVisitor(sql, { id, visitor, conversation, address }))) {
+        throw tooManyMessages()
+      }
       return { ok: true }
     }
     if (call.answer instanceof Refusal) throw call.answer
@@ -64,8 +69,10 @@ export default serverFunction({
     if (!(await isWithinLimit(sql, `questions from ${address}`, QUESTIONS))) {
       throw new Refusal('Too many questions were asked from here. Please try again in an hour.', {}, 429)
     }
-    if (!found.source) await noteVisitor(sql, { id, visitor, conversation, address })
+    // Whoever leaves without a word has left his details all the same.
+    const isNoted = await noteVisitor(sql, { id, visitor, conversation, address })
+    if (!isNoted && !found.source) throw tooManyMessages()
     if (task) await noteAiCall(call, 'zippie-chat')
-    return replyWith(found, task, { 'X-Conversation-Id': id })
+    return replyWith(found, task, { headers: { 'X-Conversation-Id': id } })
   },
 })

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { messages, placeOf, questionIn } from './assistant/conversation'
 import { findHelp } from './assistant/help'
+import { hideFrom } from './assistant/hiding'
 import { mayAskMore } from './assistant/limits'
 import { type Found, modelOf, replyWith, type Task, taskFor } from './assistant/model'
 import { mailTranscript, openTicket } from './assistant/transcripts'
@@ -9,7 +10,12 @@ import { Refusal, serverFunction } from './runtime/define'
 
 const CANNOT_SEE = 'I can’t see pictures. Tell me in words what the page shows or says.'
 
+/** Until the model has ended. */
+const STREAMING = '(streaming...)'
+
 interface Answer {
+  /** The question as it is kept, without what may be private. */
+  asked: string
   found: Found
   task: Task | null
 }
@@ -35,21 +41,25 @@ export default serverFunction({
     const { portal_type: portal, navigation_context: menu } = input
     const model = modelOf(setting)
     const found = await findHelp(read, { question: question.text, portal, menu })
+    const tenantId = input.customer_id
+    const known = `${menu ?? ''}\n${found.text}`
+    const [masked] = await hideFrom(read, [question.text], { tenantId, known })
+    const asked = masked || 'A picture'
     if (question.picture && !model) {
       const text = found.source ? `${CANNOT_SEE} About your words I found this:\n\n${found.text}` : CANNOT_SEE
-      return { found: { ...found, text }, task: null }
+      return { asked, found: { ...found, text }, task: null }
     }
-    if (!model || !(found.source || question.picture)) return { found, task: null }
+    if (!model || !(found.source || question.picture)) return { asked, found, task: null }
     const notes = `Say what helps on the page that the picture shows. These pages there are:\n${menu ?? ''}`
     const task = await taskFor(model, read, {
       conversation: input.messages,
       question,
       found: found.source ? found : { ...found, text: notes },
       place: placeOf(input.page_context),
-      tenantId: input.customer_id,
+      tenantId,
       known: menu ?? '',
     })
-    return { found, task }
+    return { asked, found, task }
   },
   async run(call): Promise<Response | { ticket_number: string } | { ok: true } | { goesTo: string | null }> {
     const { sql, input, caller, setting } = call
@@ -60,24 +70,30 @@ export default serverFunction({
     if (input.action === 'email_transcript') return mailTranscript(call)
     if (input.action === 'create_ticket') return openTicket(call)
     if (call.answer instanceof Refusal) throw call.answer
-    const { found, task } = call.answer as Answer
+    const { asked, found, task } = call.answer as Answer
     await mayAskMore(call)
-    // Where people ask, and what was found for them. Their words stay in their own conversation.
-    const { rows } = await sql.query<{ customer_id: string | null }>(
-      `insert into zippie_help_logs (user_id, customer_id, branch_id, answer, page_context)
+    const { rows } = await sql.query<{ id: string; customer_id: string | null }>(
+      `insert into zippie_help_logs (user_id, customer_id, branch_id, question, answer, page_context)
        values (
          (select id from profiles where id = $1), (select id from customers where id = $2 and id = any (access.tenants())),
-         (select id from branches where id = $3 and id = any (access.branches())), $4, $5)
-       returning customer_id`,
+         (select id from branches where id = $3 and id = any (access.branches())), $4, $5, $6)
+       returning id, customer_id`,
       [
         caller.userId,
         input.customer_id,
         input.branch_id,
-        found.source ?? 'Nothing found',
+        asked,
+        task ? STREAMING : found.text,
         placeOf(input.page_context),
       ],
     )
-    if (task) await noteAiCall(call, 'zippie-help', rows[0]!.customer_id)
-    return replyWith(found, task)
+    const { id, customer_id: tenantId } = rows[0]!
+    if (task) await noteAiCall(call, 'zippie-help', tenantId)
+    return replyWith(found, task, {
+      onWorded: (text) =>
+        call.afterwards((later) =>
+          later.query('update zippie_help_logs set answer = $2 where id = $1', [id, text]),
+        ),
+    })
   },
 })

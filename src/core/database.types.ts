@@ -5954,6 +5954,7 @@ export type Database = {
         customer_id: string | null
         id: string
         page_context: string | null
+        question: string | null
         user_id: string | null
       }, never, never, [
         Link<'zippie_help_logs_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
@@ -6320,6 +6321,7 @@ export type Database = {
         created_at: string | null
         id: string | null
         page_context: string | null
+        question: string | null
         user_name: string | null
       }
       Relationships: []

@@ -15,7 +15,7 @@ export interface Hidden {
 const EVERYDAY = `hello hi hey please thanks thank help want wants need needs know like would could may might must tell explain
   show find see look get got give go make use work works happen happens try tried change new old first last next again still
   also too yes no not never always today yesterday tomorrow week month year day time way thing something anything nothing
-  everything question answer problem picture screenshot wrong right good best better more less many much one two three where when why how`
+  morning afternoon evening everything question answer problem picture screenshot wrong right good best better more less many much one two three where when why how`
 
 /** Digits, however they are grouped: the number of a phone, a card, an account or a member, a code, a PIN. */
 const NUMBER = /\p{Nd}(?:[\s().+/-]*\p{Nd}){2,}/gu

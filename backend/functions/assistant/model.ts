@@ -94,12 +94,38 @@ few plain sentences, from the notes below alone. If they don't answer it, say so
 without markup, but keep **bold** names of pages and [links](/…) as they stand in the notes, all figures, and numbers in braces \
 such as {1}, which stand for names. [hidden] stands for something private that was left out: never ask for it.`
 
+interface ReplyOptions {
+  headers?: Record<string, string>
+  /** Hears all that the model has said, also where its reader has left. */
+  onWorded?: (text: string) => Promise<void>
+}
+
 /** The answer as text in fragments: worded by the model, or as it was found. */
-export function replyWith(found: Found, task: Task | null, headers: Record<string, string> = {}): Response {
+export function replyWith(
+  found: Found,
+  task: Task | null,
+  { headers, onWorded }: ReplyOptions = {},
+): Response {
   const plain = found.text.replace(PRIVATE, '$1')
-  return new Response(replyBody(task ? worded(task, plain) : asItIs(plain)), {
+  const fragments = task ? worded(task, plain) : asItIs(plain)
+  return new Response(replyBody(task && onWorded ? overheard(fragments, onWorded) : fragments), {
     headers: { 'Content-Type': 'text/event-stream; charset=utf-8', 'Cache-Control': 'no-store', ...headers },
   })
+}
+
+async function* overheard(
+  fragments: AsyncGenerator<string, void>,
+  tell: (text: string) => Promise<void>,
+): AsyncGenerator<string, void> {
+  let said = ''
+  try {
+    for await (const fragment of fragments) {
+      said += fragment
+      yield fragment
+    }
+  } finally {
+    await tell(said).catch((error: Error) => console.error('An answer was not kept:', error.message))
+  }
 }
 
 async function* asItIs(text: string): AsyncGenerator<string, void> {

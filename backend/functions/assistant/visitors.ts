@@ -4,7 +4,6 @@ import { FAQ_ITEMS } from '../../../src/site/content/faq'
 import { PLAN_BULLETS } from '../../../src/site/content/plans'
 import type { Sql } from '../../db/database'
 import type { AskCall } from '../runtime/define'
-import { Refusal } from '../runtime/define'
 import { aDay, isWithinLimit } from '../runtime/limits'
 import { type Message, textOf } from './conversation'
 import { answering, isSmallTalk, type Passage } from './help'
@@ -87,7 +86,7 @@ const LONGEST_DESCRIPTION = 20_000
 
 /**
  * One ticket for a conversation, which grows with it. Its id is that of the conversation: nobody else knows it, and a
- * visitor who names another ticket changes nothing.
+ * visitor who names another ticket changes nothing. False where too many came today.
  */
 export async function noteVisitor(
   sql: Sql,
@@ -97,7 +96,7 @@ export async function noteVisitor(
     conversation,
     address,
   }: { id: string; visitor: Visitor; conversation: readonly Message[]; address: string },
-): Promise<void> {
+): Promise<boolean> {
   const { name, email, phone } = visitor
   const said = conversation.map(
     (message) => `${message.role === 'user' ? name : 'Zippi'}: ${textOf(message)}`,
@@ -110,11 +109,11 @@ export async function noteVisitor(
      returning id`,
     [id, email, description],
   )
-  if (known.rows.length) return
+  if (known.rows.length) return true
   const isAccepted =
     (await isWithinLimit(sql, `leads of ${email}`, aDay(LEADS_A_DAY))) &&
     (await isWithinLimit(sql, `leads from ${address}`, aDay(FROM_ONE_PLACE)))
-  if (!isAccepted) throw new Refusal('Too many messages were sent today. Please try again tomorrow.', {}, 429)
+  if (!isAccepted) return false
   // Tickets that came by mail are answered by mail.
   await sql.query(
     `insert into support_tickets (id, ticket_number, subject, description, priority, status, category, source, email_from)
@@ -122,4 +121,5 @@ export async function noteVisitor(
      on conflict (id) do nothing`,
     [id, `Chat on the website: ${name}`, description, email],
   )
+  return true
 }

@@ -64,6 +64,11 @@ export interface FunctionCall<Input> {
   setting(name: string): string | undefined
   /** What `ask` returned. */
   answer: unknown
+  /**
+   * A short transaction of its own, for what is known only once a streamed reply has been read. Not before: until the reply
+   * begins, the function's own is open.
+   */
+  afterwards(work: (sql: Sql) => Promise<unknown>): Promise<void>
 }
 
 export interface AskCall<Input>

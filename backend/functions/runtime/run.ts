@@ -70,6 +70,7 @@ export async function runFunction(
           removeFolder: (...folder) => removeFolder(context, sql, ...folder),
           setting: context.setting,
           answer,
+          afterwards: async (write) => void (await context.db.transaction(write)),
         }),
       )
       // Fails when a statement's error was swallowed: nothing would be saved although the reply says so.

@@ -18,7 +18,7 @@ from zippie_help_sessions as session left join profiles on profiles.id = session
 
 create view help_questions with (security_invoker = true) as
 select
-  log.id, log.created_at, answer, page_context,
+  log.id, log.created_at, question, answer, page_context,
   coalesce(nullif(full_name, ''), email, 'Unknown') as user_name
 from zippie_help_logs as log left join profiles on profiles.id = log.user_id;
 

@@ -109,6 +109,8 @@ create table zippie_help_logs (
   user_id uuid,
   customer_id uuid,
   branch_id uuid,
+  -- Without what may be private, as a model gets it.
+  question text,
   answer text,
   page_context text,
   created_at timestamptz not null default now()

@@ -85,15 +85,16 @@ language sql set search_path = public, pg_temp as $$
   on conflict (days) do update set figures = excluded.figures
 $$;
 
--- Null where a long window has never been counted.
+-- A long window is counted at once while it holds few events, and else once a night. Null where that has never happened.
 create function visit_figures(_days integer) returns jsonb
 language plpgsql stable security definer set search_path = public, pg_temp as $$
 begin
   if not access.is_operator() then
     raise exception 'permission denied for the visits of the site' using errcode = '42501';
   end if;
-  if _days > 14 then
-    return (select figures from internal.visit_counts where days = _days);
+  if _days > 14 and exists (
+    select from analytics_events where created_at >= now() - make_interval(days => _days) offset 100000) then
+    return (select figures || '{"nightly": true}' from internal.visit_counts where days = _days);
   end if;
   return internal.count_visits(_days);
 end $$;

@@ -50,7 +50,7 @@ function Visits({ days, Part }: { days: number; Part: VisitPart }) {
         <Part figures={data} />
         <p className="text-muted-foreground text-xs">
           {days} {days === 1 ? 'day' : 'days'} up to {dateTime(data.counted_at)}
-          {days > 14 && ', counted once a night'}. Days begin at midnight UTC.
+          {data.nightly && ', counted once a night'}. Days begin at midnight UTC.
         </p>
       </div>
     )

@@ -79,13 +79,20 @@ it('lists the newer of two equal names first', async () => {
   ])
 })
 
-it('counts long windows once a night', async () => {
+it('counts long windows up to now, and those of a busy site once a night', async () => {
   await seen('a', 40 * 24)
+  await countLongWindows(db)
   await seen('b', 1)
+  expect((await figuresOf(30))?.visitors).toBe(1)
+  expect((await figuresOf(90))?.visitors).toBe(2)
+
+  await db.exec(`
+    truncate internal.visit_counts;
+    insert into analytics_events (event_name, visitor_id, created_at)
+    select 'pageview', 'b', now() - interval '1 hour' from generate_series(1, 100000)`)
   expect(await figuresOf(90)).toBeNull()
   await countLongWindows(db)
-  expect((await visitsQuery(90).queryFn!({} as never))?.visitors).toBe(2)
-  expect((await figuresOf(30))?.visitors).toBe(1)
+  expect(await visitsQuery(90).queryFn!({} as never)).toMatchObject({ visitors: 2, nightly: true })
 
   await seen('c', 1)
   await countLongWindows(db)

@@ -8,6 +8,8 @@ export type TopRow = { name: string; value: number }
 
 export interface VisitFigures {
   counted_at: string
+  /** Too many to count while the page is open. */
+  nightly?: true
   visitors: number
   sessions: number
   pageviews: number

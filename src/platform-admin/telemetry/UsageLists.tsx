@@ -159,13 +159,7 @@ const SYSTEM_COLUMNS: DataColumn<SystemAi>[] = [
 ]
 
 const QUESTION_COLUMNS: DataColumn<HelpQuestion>[] = [
-  {
-    // People's own words stay in their conversations.
-    key: 'answer',
-    header: 'Answered With',
-    searchable: true,
-    sortable: false,
-  },
+  { key: 'created_at', header: 'When', width: 150, cell: ({ created_at }) => dateTime(created_at) },
   {
     key: 'tenant',
     header: 'Tenant',
@@ -191,11 +185,11 @@ const QUESTION_COLUMNS: DataColumn<HelpQuestion>[] = [
     value: ({ page_context }) => page_context ?? '—',
   },
   {
-    key: 'created_at',
-    header: 'When',
-    width: 160,
-    hideOnPhone: true,
-    cell: ({ created_at }) => dateTime(created_at),
+    key: 'question',
+    header: 'Question',
+    searchable: true,
+    sortable: false,
+    cell: ({ question }) => question ?? '—',
   },
 ]
 
@@ -312,7 +306,7 @@ export function HelpQuestions() {
         source={source}
         columns={QUESTION_COLUMNS}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
-        searchPlaceholder="Search answer…"
+        searchPlaceholder="Search question…"
         className="max-h-[30rem]"
         empty={{ title: `No Zippie-Chat usage in the last ${QUESTION_DAYS} days.` }}
       />

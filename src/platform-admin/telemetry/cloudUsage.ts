@@ -118,7 +118,9 @@ const DAY_MS = DAY_SECONDS * 1000
 const helpQuestions = (since: string) =>
   backendClient
     .from('zippie_help_logs')
-    .select('id, created_at, page_context, answer, tenant:customers(name), person:profiles(full_name, email)')
+    .select(
+      'id, created_at, page_context, question, tenant:customers(name), person:profiles(full_name, email)',
+    )
     .gte('created_at', since)
 
 export function helpQuestionsSince() {

@@ -1,10 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
-import { Ticket } from 'lucide-react'
+import { Star, Ticket } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { Link } from 'react-router'
 import { tabPath } from '@/backoffice/tabs/officePage'
 import { backendClient } from '@/core/backendClient'
 import { count, dateTime } from '@/shared/officeText'
+import { cn } from '@/ui/cn'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { RowSource } from '@/ui/dataTable/backendRows'
 import { LoadError } from '@/ui/LoadError'
@@ -14,6 +15,7 @@ import { StatCard, StatRow } from '@/ui/StatCard'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { useAddress } from '@/ui/useAddress'
 import { ConversationDialog } from './ConversationDialog'
+import { answerLine } from './helpAnswer'
 
 interface Conversation {
   id: string
@@ -32,6 +34,7 @@ interface Question {
   created_at: string
   user_name: string
   page_context: string | null
+  question: string | null
   answer: string | null
 }
 
@@ -68,9 +71,9 @@ const CONVERSATION_COLUMNS: DataColumn<Conversation>[] = [
   {
     key: 'rating',
     header: 'Rating',
-    width: 90,
+    width: 116,
     hideOnPhone: true,
-    cell: ({ rating }) => (rating === null ? '—' : `${rating} of 5`),
+    cell: ({ rating }) => (rating === null ? '—' : <Stars rating={rating} />),
   },
   {
     key: 'support_ticket_id',
@@ -111,9 +114,33 @@ const QUESTION_COLUMNS: DataColumn<Question>[] = [
     hideOnPhone: 'entirely',
     cell: ({ page_context }) => page_context?.replace('/dashboard?tab=', '') || '/',
   },
-  // People's own words stay in their conversations.
-  { key: 'answer', header: 'Answered With', searchable: true, sortable: false },
+  {
+    key: 'question',
+    header: 'Question',
+    searchable: true,
+    sortable: false,
+    cell: ({ question }) => question ?? '—',
+  },
+  {
+    key: 'answer',
+    header: 'Answer',
+    searchable: true,
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ answer }) => answerLine(answer),
+  },
 ]
+
+const Stars = ({ rating }: { rating: number }) => (
+  <span role="img" aria-label={`${rating} of 5`} className="flex">
+    {[1, 2, 3, 4, 5].map((star) => (
+      <Star
+        key={star}
+        className={cn('size-3.5', star <= rating ? 'fill-warning text-warning' : 'text-muted-foreground')}
+      />
+    ))}
+  </span>
+)
 
 /** What people ask the assistant, how they liked its answers, and what ended as a ticket. */
 export default function HelpInsights() {
@@ -141,7 +168,7 @@ export default function HelpInsights() {
       questions: (() =>
         backendClient
           .from('help_questions')
-          .select('id, created_at, user_name, page_context, answer')
+          .select('id, created_at, user_name, page_context, question, answer')
           .gte('created_at', since)) as unknown as RowSource<Question>,
     }
   }, [days])
@@ -151,6 +178,7 @@ export default function HelpInsights() {
     <>
       <PageHeader
         title="Zippi Help Insights"
+        subtitle="Review all Zippi conversations, ratings, and support tickets"
         actions={
           <Select
             aria-label="Period"

@@ -1,3 +1,4 @@
+import { ACCEPTED_DOCUMENTS } from '../../src/site/legal/acceptedDocuments'
 import type { Sql } from '../db/database'
 import { recordAcceptances } from '../functions/legal/recordAcceptances'
 import {
@@ -140,6 +141,10 @@ export async function seedPeople(sql: Sql, passwordHash: string): Promise<void> 
       address: '203.0.113.7',
       userAgent: 'Mozilla/5.0 (Windows NT 10.0; Win64; x64) Chrome/138.0.0.0 Safari/537.36',
     })
+    await sql.query(
+      `update profiles set marketing_consent = true, marketing_consent_version = $2 where id = $1`,
+      [id, ACCEPTED_DOCUMENTS.marketing.version],
+    )
   }
   await insertRows(
     sql,

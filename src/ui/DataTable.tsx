@@ -1,5 +1,5 @@
 import { SearchX } from 'lucide-react'
-import { type ComponentProps, type ReactNode, use, useMemo } from 'react'
+import { type ComponentProps, type ReactNode, use, useEffect, useMemo } from 'react'
 import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -92,6 +92,8 @@ type Settings<Row> = Named & {
    * failed (`attempt` of `useSave`) or somebody thought better of it.
    */
   markedActions?: readonly MenuAction<readonly Row[]>[]
+  /** Hears what is marked, for a page whose own heading acts on it. Then `markedActions` may be empty. */
+  onMarked?: (rows: readonly Row[], unmark: () => void) => void
   /** Keeps marks where the page changes what the list holds, such as another span of time. Else they go with the list. */
   marksOf?: string
   /** One line under the heading: what the list is for. By itself what menus say of the page. */
@@ -177,6 +179,10 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
   const label = props.label ?? title ?? ''
   const choice = useColumnChoice(`table-columns:${label}`)
   const marks = useMarks(props.marksOf ? { ...found, list: props.marksOf } : found)
+  const { onMarked } = props
+  const { marked } = marks
+  // biome-ignore lint/correctness/useExhaustiveDependencies: taking the marks away is the same act each time
+  useEffect(() => onMarked?.([...marked.values()], marks.unmark), [onMarked, marked])
   const { printed, print } = usePrintedRows(found.rows ?? [])
   const shown = useMemo(
     () => columns.filter(({ key }, place) => place === 0 || !choice.isHidden(key)),

@@ -4,7 +4,7 @@ language plpgsql stable security definer set search_path = public, pg_temp as $$
 begin
   perform internal.demand_operator();
   return array(
-    select (select count(*) from internal.clients where days = 0 or created_at >= now() - make_interval(days => days))
+    select (select count(*) from customers where not is_demo and (days = 0 or created_at >= now() - make_interval(days => days)))
     from unnest(_days) with ordinality as given(days, place) order by place);
 end $$;
 

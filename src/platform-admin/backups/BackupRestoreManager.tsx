@@ -1,20 +1,27 @@
+import { useQuery } from '@tanstack/react-query'
 import { Lock, Shield } from 'lucide-react'
 import { useState } from 'react'
 import { isAdministratorRole } from '@/backoffice/permissions/rightsWatch'
 import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
 import { useAuth } from '@/core/session/AuthProvider'
-import { isOperatorRole } from '@/core/session/operatorRole'
 import { capitalised } from '@/shared/capitals'
 import { count, dateTime } from '@/shared/officeText'
-import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
+import { PageHeader } from '@/ui/PageHeader'
 import { RecordFacts } from '@/ui/RecordFacts'
-import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import { RefreshButton } from '../audits/RefreshButton'
-import { deleteBackups, downloadBackup, type RestorePoint, restorePoints, sizeText } from './backups'
+import {
+  deleteBackups,
+  downloadBackup,
+  type RestorePoint,
+  restorePoints,
+  type ScopeCounts,
+  scopeCounts,
+  sizeText,
+} from './backups'
 import { CreateBackups } from './CreateBackups'
 import { RestoreDialog } from './RestoreDialog'
 import { SCOPES } from './scopes'
@@ -29,41 +36,53 @@ const stateOf = ({ status }: RestorePoint) => (
 )
 const scopeOf = ({ backup_scope }: RestorePoint) => SCOPES[backup_scope ?? ''] ?? backup_scope
 
-const COMPANY: DataColumn<RestorePoint> = {
-  key: 'company',
-  header: 'Company',
-  searchable: true,
-  sortable: false,
-  hideOnPhone: 'entirely',
-}
+/** All of a company's tills may have one name. */
+const placeOf = ({ place, company }: RestorePoint) =>
+  company && company !== place ? `${place}, ${company}` : place
 
-const columnsWith = (...own: DataColumn<RestorePoint>[]): DataColumn<RestorePoint>[] => [
-  { key: 'place', header: 'Restore Point', searchable: true, sortable: false },
-  ...own,
+const COLUMNS: DataColumn<RestorePoint>[] = [
   {
-    key: 'backup_name',
-    header: 'Label',
-    width: 124,
-    searchable: true,
+    key: 'place',
+    header: 'Restore Point',
+    searchable: ['place', 'company'],
     sortable: false,
-    hideOnPhone: 'entirely',
+    cell: placeOf,
   },
+  { key: 'backup_name', header: 'Label', searchable: true, sortable: false, hideOnPhone: 'entirely' },
   {
     key: 'backup_scope',
     header: 'Scope',
     sortable: false,
-    width: 96,
+    width: 90,
     hideOnPhone: 'entirely',
-    cell: scopeOf,
+    cell: (point) => <State>{scopeOf(point)}</State>,
+  },
+  {
+    key: 'table_count',
+    header: 'Tables',
+    numeric: true,
+    sortable: false,
+    width: 64,
+    hideOnPhone: 'entirely',
+    cell: ({ table_count }) => count(table_count),
   },
   {
     key: 'records',
     header: 'Records',
     numeric: true,
     sortable: false,
-    width: 80,
+    width: 78,
     hideOnPhone: 'entirely',
     cell: ({ records }) => count(records),
+  },
+  {
+    key: 'size_bytes',
+    header: 'Size',
+    numeric: true,
+    sortable: false,
+    width: 78,
+    hideOnPhone: 'entirely',
+    cell: ({ size_bytes }) => sizeText(size_bytes),
   },
   { key: 'status', header: 'Status', sortable: false, width: 106, cell: stateOf },
   {
@@ -74,16 +93,18 @@ const columnsWith = (...own: DataColumn<RestorePoint>[]): DataColumn<RestorePoin
     cell: ({ created_at }) => dateTime(created_at),
   },
 ]
-const COLUMNS = { ofOperator: columnsWith(COMPANY), ofCompany: columnsWith() }
 
-const FILTERS: DataFilter<RestorePoint>[] = [
-  {
+/** How many there are of each scope stands on its button. */
+const scopeFilter = (counts: ScopeCounts | undefined): DataFilter<RestorePoint> => {
+  const named = (label: string, scope: string) => (counts ? `${label} (${count(counts[scope] ?? 0)})` : label)
+  return {
     key: 'backup_scope',
     label: 'Scope',
     kind: 'choice',
-    options: Object.entries(SCOPES).map(([value, label]) => ({ value, label })),
-  },
-]
+    asButtons: named('All', 'all'),
+    options: Object.entries(SCOPES).map(([value, label]) => ({ value, label: named(label, value) })),
+  }
+}
 
 export default function BackupRestoreManager() {
   const { userRole } = useAuth()
@@ -92,11 +113,11 @@ export default function BackupRestoreManager() {
       <NoticeCard icon={Lock} title="Restricted" text="Backups are made and restored by administrators." />
     )
   }
-  return <Backups isOperator={isOperatorRole(userRole)} />
+  return <Backups />
 }
 
-function Backups({ isOperator }: { isOperator: boolean }) {
-  const [isCreating, setCreating] = useState(false)
+function Backups() {
+  const counts = useQuery(scopeCounts).data
   const [restore, setRestore] = useState<{ point: RestorePoint; restores: boolean } | null>(null)
   const [opened, open] = useState<RestorePoint | null>(null)
   const downloading = useSave(downloadBackup, { failure: 'Download failed' })
@@ -116,16 +137,18 @@ function Backups({ isOperator }: { isOperator: boolean }) {
     return agreed && deleting.attempt(points)
   }
   return (
-    <>
+    <div className="grid min-w-0 gap-4">
+      <PageHeader title="System Backup & Restore" />
+      <CreateBackups />
       <DataTable
-        title="Backup & Restore"
+        label="Restore Point Selection"
+        named
         source={restorePoints}
-        columns={isOperator ? COLUMNS.ofOperator : COLUMNS.ofCompany}
-        filters={FILTERS}
+        columns={COLUMNS}
+        filters={[scopeFilter(counts)]}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         searchPlaceholder="Search place or label..."
         toolbar={<RefreshButton tables={['system_backups']} />}
-        actions={<Button onClick={() => setCreating(true)}>Backup Everything</Button>}
         empty={{
           icon: Shield,
           title: 'No backups yet',
@@ -152,13 +175,10 @@ function Backups({ isOperator }: { isOperator: boolean }) {
         ]}
         markedActions={[{ label: 'Delete', destructive: true, onSelect: askToDelete }]}
       />
-      <FormDialog open={isCreating} onClose={() => setCreating(false)}>
-        <CreateBackups />
-      </FormDialog>
       {restore && <RestoreDialog {...restore} onClose={() => setRestore(null)} />}
       {opened && (
         <RecordFacts
-          title={opened.place}
+          title={placeOf(opened)}
           text={opened.notes?.replace(/^FAILED — /, '') ?? null}
           onClose={() => open(null)}
           facts={[
@@ -176,6 +196,6 @@ function Backups({ isOperator }: { isOperator: boolean }) {
           ]}
         />
       )}
-    </>
+    </div>
   )
 }

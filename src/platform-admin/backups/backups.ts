@@ -6,6 +6,7 @@ import { groupBy } from '@/shared/groupBy'
 import { newId } from '@/shared/ids'
 import { downloadAddress } from '@/shared/openAddress'
 import type { RowSource } from '@/ui/dataTable/backendRows'
+import { SCOPES } from './scopes'
 
 export interface RestorePoint {
   id: string
@@ -32,6 +33,21 @@ export const restorePoints = (() =>
     .select(
       'id, created_at, backup_name, backup_scope, status, notes, place, company, table_count, records, size_bytes, compressed_bytes, storage_bucket, storage_path',
     )) as unknown as RowSource<RestorePoint>
+
+export type ScopeCounts = Record<string, number>
+
+/** Under the table's name, so that they are read again with its list. */
+export const scopeCounts = {
+  queryKey: ['system_backups', 'counts'],
+  async queryFn(): Promise<ScopeCounts> {
+    const counted = async (scope: string) => {
+      const all = backendClient.from('system_backups').select('id', { count: 'exact', head: true })
+      const { count } = await (scope === 'all' ? all : all.eq('backup_scope', scope)).throwOnError()
+      return [scope, count ?? 0] as const
+    }
+    return Object.fromEntries(await Promise.all(['all', ...Object.keys(SCOPES)].map(counted)))
+  },
+}
 
 export const createBackups = (label: string) =>
   callServerFunction('create-system-backup', { backupName: label || undefined })

@@ -1,21 +1,19 @@
 import { useQuery } from '@tanstack/react-query'
-import { Mail } from 'lucide-react'
+import { CircleCheck, CircleX, Mail } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useLocation } from 'react-router'
 import { capitalised } from '@/shared/capitals'
 import { count, dateTime } from '@/shared/officeText'
-import { Button } from '@/ui/Button'
 import { CountCard } from '@/ui/CountCard'
 import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
 import { PageHeader } from '@/ui/PageHeader'
 import { RecordFacts } from '@/ui/RecordFacts'
-import { FormDialog } from '@/ui/record/FormDialog'
 import { Select } from '@/ui/Select'
 import { StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { useAddress } from '@/ui/useAddress'
 import { RefreshButton } from '../audits/RefreshButton'
-import { BroadcastForm } from './BroadcastForm'
+import { BroadcastCard } from './BroadcastCard'
 import { type LoggedMail, mailFigures, mailsSince } from './communications'
 
 const RANGES = [
@@ -149,7 +147,6 @@ const STATUS_FILTER = `${TABLE}.filter.status`
 export default function CommunicationsLog() {
   const [address, change] = useAddress()
   const { pathname } = useLocation()
-  const [isWriting, setWriting] = useState(false)
   const [opened, open] = useState<LoggedMail | null>(null)
   const range = RANGES.find(({ value }) => value === address.get('range')) ?? USUAL
   // One moment for all pages of the list: else its rows would shift while it is scrolled.
@@ -165,13 +162,12 @@ export default function CommunicationsLog() {
   }
   return (
     <div className="flex min-h-0 grow flex-col gap-4">
-      <PageHeader
-        title="Communications"
-        actions={<Button onClick={() => setWriting(true)}>Broadcast</Button>}
-      />
+      <PageHeader title="Communications" />
+      <BroadcastCard />
       <StatRow>
         <CountCard
           label="Total Emails"
+          icon={Mail}
           failed={isError}
           count={figures?.total}
           sub={range.label}
@@ -179,6 +175,8 @@ export default function CommunicationsLog() {
         />
         <CountCard
           label="Sent Successfully"
+          icon={CircleCheck}
+          color="success"
           failed={isError}
           count={figures?.sent}
           sub={range.label}
@@ -186,6 +184,8 @@ export default function CommunicationsLog() {
         />
         <CountCard
           label="Failed"
+          icon={CircleX}
+          color="destructive"
           failed={isError}
           count={figures?.failed}
           sub={figures && `Bounced: ${count(figures.bounced)}`}
@@ -193,8 +193,9 @@ export default function CommunicationsLog() {
         />
       </StatRow>
       <DataTable
-        fill
         label="Email Log"
+        named
+        note="All outbound emails sent by the platform"
         name={TABLE}
         source={source}
         columns={COLUMNS}
@@ -224,9 +225,6 @@ export default function CommunicationsLog() {
           description: 'Emails will appear here once they are sent by the system.',
         }}
       />
-      <FormDialog open={isWriting} onClose={() => setWriting(false)}>
-        <BroadcastForm />
-      </FormDialog>
       {opened && (
         <RecordFacts
           title={opened.subject || '(no subject)'}

@@ -51,7 +51,7 @@ export const noticeSchema = z.object({
     z.refine((url) => {
       const { to, href } = targetOf({ action_url: url })
       return !url || Boolean(to || href)
-    }, 'Enter a page, such as /releases, or an address that begins with https://'),
+    }, 'Enter a page, such as /dashboard?tab=releases, or an address that begins with https://'),
   ),
 })
 

@@ -1,15 +1,12 @@
-import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
-import { count, day } from '@/shared/officeText'
+import { day } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
-import { SegmentedToggle } from '@/ui/SegmentedToggle'
-import { useAddress } from '@/ui/useAddress'
-import { type Client, clientsWithin, newClientCounts, WINDOWS, type Window } from './clients'
+import { Select } from '@/ui/Select'
+import { State } from '@/ui/State'
+import { type Client, clientsWithin, WINDOWS, type Window } from './clients'
 import { MailHistory } from './MailHistory'
-import { OutreachForm } from './OutreachForm'
-import { type OutreachChannel, sendWelcome } from './outreach'
+import { sendWelcome } from './outreach'
 
 const COLUMNS: DataColumn<Client>[] = [
   {
@@ -44,6 +41,14 @@ const COLUMNS: DataColumn<Client>[] = [
     hideOnPhone: true,
     cell: ({ created_at }) => day(created_at),
   },
+  {
+    key: 'is_active',
+    header: 'Status',
+    sortable: false,
+    width: 90,
+    hideOnPhone: 'entirely',
+    cell: ({ is_active }) => <State>{is_active ? 'active' : 'inactive'}</State>,
+  },
 ]
 
 function withName(live: ReadonlySet<string>): DataColumn<Client>[] {
@@ -72,42 +77,25 @@ function withName(live: ReadonlySet<string>): DataColumn<Client>[] {
 
 interface ClientListProps {
   window: Window
+  /** Chooses another one, where the list is narrowed to new clients. */
+  onWindow?: (days: number) => void
   /** Companies of which somebody is online. */
   live: ReadonlySet<string>
+  /** Hears who is marked. */
+  onMarked: (clients: readonly Client[], unmark: () => void) => void
 }
 
-export function ClientList({ window, live }: ClientListProps) {
-  const [, change] = useAddress()
-  const counts = useQuery(newClientCounts)
+export function ClientList({ window, onWindow, live, onMarked }: ClientListProps) {
   const source = useMemo(() => clientsWithin(window.days), [window])
   const columns = useMemo(() => withName(live), [live])
   const [opened, open] = useState<Client | null>(null)
-  const [reached, reach] = useState<{ clients: readonly Client[]; done: (isSent: boolean) => void } | null>(
-    null,
-  )
-  const [channel, setChannel] = useState<OutreachChannel>('inapp')
   const welcoming = useSave(sendWelcome, {
     success: (_, { contact_email }) => `Email sent to ${contact_email}`,
     failure: 'Failed to send email',
     refresh: ['email_audit_log'],
   })
-
-  function endOutreach(isSent: boolean): void {
-    reached?.done(isSent)
-    reach(null)
-  }
   return (
     <>
-      <SegmentedToggle
-        label="Signed up"
-        className="max-w-full overflow-x-auto whitespace-nowrap"
-        options={WINDOWS.map(({ days, short }) => ({
-          value: days,
-          label: `${short} · ${count(counts.data?.get(days))}`,
-        }))}
-        value={window.days}
-        onChange={(days) => change((params) => params.set('window', String(days)))}
-      />
       <DataTable
         fill
         label="Clients"
@@ -117,7 +105,21 @@ export function ClientList({ window, live }: ClientListProps) {
         columns={columns}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         searchPlaceholder="Search by name, email, type..."
-        empty={{ title: window.days === 0 ? 'No clients found.' : 'No new clients in this window.' }}
+        toolbar={
+          onWindow && (
+            <div className="flex items-center gap-2">
+              Window:
+              <Select
+                aria-label="Window"
+                className="h-control-sm w-36"
+                options={WINDOWS.map(({ days, label }) => ({ value: String(days), label }))}
+                value={String(window.days)}
+                onValueChange={(days) => onWindow(Number(days))}
+              />
+            </div>
+          )
+        }
+        empty={{ title: onWindow ? 'No new clients in this window.' : 'No clients found.' }}
         onRowClick={open}
         rowMenu={(client) => [
           { label: 'View email history', onSelect: () => open(client) },
@@ -127,20 +129,9 @@ export function ClientList({ window, live }: ClientListProps) {
             onSelect: () => welcoming.mutate(client),
           },
         ]}
-        markedActions={[
-          {
-            label: 'Reach out',
-            onSelect: (clients) => new Promise<boolean>((done) => reach({ clients, done })),
-          },
-        ]}
+        markedActions={[]}
+        onMarked={onMarked}
       />
-      <FormDialog
-        open={reached !== null}
-        onClose={() => endOutreach(false)}
-        onSaved={() => endOutreach(true)}
-      >
-        {reached && <OutreachForm clients={reached.clients} channel={channel} onChannel={setChannel} />}
-      </FormDialog>
       {opened && <MailHistory client={opened} onClose={() => open(null)} />}
     </>
   )

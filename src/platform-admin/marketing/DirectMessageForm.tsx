@@ -23,8 +23,8 @@ export function DirectMessageForm({ to }: { to: OnlinePerson }) {
     <RecordForm
       form={form}
       title={`Chat with ${nameOf(to)}`}
-      subtitle="Your message will pop up on their screen immediately."
-      saveLabel="Send"
+      subtitle="Your message will pop up in their Zippi chat bubble immediately."
+      saveLabel="Send via Zippi"
       savingLabel="Sending..."
       incomplete={!form.watch('message')?.trim()}
     >

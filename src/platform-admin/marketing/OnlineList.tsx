@@ -1,6 +1,7 @@
 import { Radio } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { useAuth } from '@/core/session/AuthProvider'
+import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { FormDialog } from '@/ui/record/FormDialog'
@@ -60,15 +61,14 @@ export function OnlineList({ people }: { people: readonly OnlinePerson[] | undef
     <>
       <DataTable
         fill
-        label="Online right now"
+        label={`${count(people?.length)} ${people?.length === 1 ? 'user' : 'users'} online right now`}
+        named
+        note="Updates in realtime as users open or close the app."
         name="online"
         rows={people}
         columns={columns}
         defaultSort={{ key: 'onlineAt', direction: 'desc' }}
         searchPlaceholder="Search by name, client, email..."
-        toolbar={
-          <p className="text-muted-foreground text-xs">Updates in realtime as users open or close the app.</p>
-        }
         empty={{ icon: Radio, title: 'No one online right now.' }}
       />
       <FormDialog open={chosen !== null} onClose={() => choose(null)}>

@@ -20,12 +20,7 @@ export function TemplateForm({ template }: { template: Template | null }) {
       <FormField control={control} name="name" label="Name" required>
         {(field) => <Input {...field} autoComplete="off" />}
       </FormField>
-      <FormField
-        control={control}
-        name="trial_day"
-        label="Trial day"
-        hint="The trial ends on day 14. Empty: only sent by hand."
-      >
+      <FormField control={control} name="trial_day" label="Trial day (1-14, blank = manual only)">
         {(field) => <NumberField {...field} min={1} max={60} decimals={0} className="w-32" />}
       </FormField>
       <FormField control={control} name="subject" label="Subject" required>
@@ -36,7 +31,7 @@ export function TemplateForm({ template }: { template: Template | null }) {
         name="body_html"
         label="Body (HTML)"
         required
-        hint="Use HTML tags like <p>, <strong>, <ul>. Wrapped automatically with header and footer."
+        hint="Use HTML tags like <p>, <strong>, <ul>. Wrapped automatically with header/footer."
       >
         {(field) => <Textarea {...field} rows={10} className="min-h-60 font-mono" spellCheck={false} />}
       </FormField>

@@ -7,23 +7,43 @@ import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { PageHeader } from '@/ui/PageHeader'
 import { RecordDialog } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
+import { State } from '@/ui/State'
 import { Switch } from '@/ui/Switch'
+import { notify } from '@/ui/toast'
 import { TemplateForm } from './TemplateForm'
 import { pauseOrResume, previewOf, sendNow, type Template, trialTemplates } from './templates'
 
 const TABLE = 'marketing_email_templates'
 
 const COLUMNS: DataColumn<Template>[] = [
-  { key: 'name', header: 'Name', searchable: true, width: 220 },
+  {
+    key: 'name',
+    header: 'Name',
+    searchable: true,
+    cell: ({ name, is_active }) => (
+      <span className="flex min-w-0 items-center gap-2">
+        <span className="truncate">{name}</span>
+        {!is_active && <State>Paused</State>}
+      </span>
+    ),
+  },
   {
     key: 'trial_day',
     header: 'Trial day',
     width: 120,
     hideOnPhone: true,
-    cell: ({ trial_day }) => (trial_day ? `Day ${trial_day}` : 'By hand'),
+    cell: ({ trial_day }) => (trial_day ? <State tone="info">{`Day ${trial_day}`}</State> : 'By hand'),
+  },
+  {
+    key: 'category',
+    header: 'Category',
+    width: 120,
+    hideOnPhone: 'entirely',
+    cell: ({ category }) => <State>{category?.replaceAll('_', ' ')}</State>,
   },
   { key: 'subject', header: 'Subject', searchable: true, hideOnPhone: true },
 ]
@@ -69,7 +89,9 @@ export function TrialTemplates() {
       consequence: 'Companies that have had it already don’t get it again.',
       action: 'Send now',
     })
-    if (agreed) sending.mutate(template)
+    if (!agreed) return
+    notify.info('Triggering send…')
+    sending.mutate(template)
   }
   async function discard({ id, name }: Template) {
     const agreed = await confirm({
@@ -82,9 +104,16 @@ export function TrialTemplates() {
   }
   return (
     <>
+      <PageHeader
+        embedded
+        title="Marketing Email Templates"
+        subtitle="Automated trial drip campaigns. Daily cron runs at 09:00 and sends each active template to trials matching its day-in-trial."
+        actions={<Button onClick={openNew}>New Template</Button>}
+      />
       <DataTable
         fill
-        label="Marketing Email Templates"
+        label={`Templates (${count(templates.data?.length)})`}
+        named
         name="templates"
         rows={templates.data}
         error={templates.error}
@@ -98,16 +127,6 @@ export function TrialTemplates() {
           { label: 'Delete', destructive: true, onSelect: () => discard(template) },
         ]}
         empty={{ icon: Mail, title: 'No templates yet.' }}
-        toolbar={
-          <p className="text-muted-foreground text-xs">
-            Each goes out at 09:00 on its day of the trial, once to each company.
-          </p>
-        }
-        actions={
-          <Button size="sm" onClick={openNew}>
-            New Template
-          </Button>
-        }
       />
       <RecordDialog
         name="template"

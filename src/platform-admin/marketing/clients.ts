@@ -17,14 +17,13 @@ export type Window = (typeof WINDOWS)[number]
 
 const DAY_MS = 24 * 60 * 60_000
 
-/** The same companies that the console counts as clients. */
+/** Those that are switched off too: somebody may want to win them back. */
 export function clientsWithin(days: number) {
   const since = days > 0 ? new Date(Date.now() - days * DAY_MS).toISOString() : undefined
   return () => {
     const clients = backendClient
       .from('customers')
-      .select('id, name, contact_email, contact_phone, business_type, created_at')
-      .eq('is_active', true)
+      .select('id, name, contact_email, contact_phone, business_type, created_at, is_active')
       .eq('is_demo', false)
     return since ? clients.gte('created_at', since) : clients
   }

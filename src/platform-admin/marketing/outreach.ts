@@ -13,10 +13,12 @@ export const CHANNELS = [
 
 export type OutreachChannel = (typeof CHANNELS)[number]['value']
 
+const NOTHING_WRITTEN = 'Add a title and message'
+
 export const outreachSchema = z.object({
   channel: z.enum(['inapp', 'email', 'both']),
-  title: z.string().check(z.trim(), z.minLength(1, 'Add a title'), z.maxLength(200)),
-  message: z.string().check(z.trim(), z.minLength(1, 'Add a message'), z.maxLength(10_000)),
+  title: z.string().check(z.trim(), z.minLength(1, NOTHING_WRITTEN), z.maxLength(200)),
+  message: z.string().check(z.trim(), z.minLength(1, NOTHING_WRITTEN), z.maxLength(10_000)),
 })
 
 type Outreach = z.output<typeof outreachSchema>
@@ -110,7 +112,11 @@ export const clientsText = (number: number) => counted(number, 'client', 'client
 export function outcomeText({ told, sent, failed }: Reached, channel: OutreachChannel): string {
   return [
     channel !== 'email' && `Announced to ${counted(told, 'person', 'people')}.`,
-    channel !== 'inapp' && failed === 0 && `Email sent to ${counted(sent, 'recipient', 'recipients')}.`,
+    channel !== 'inapp' && sent + failed === 0 && 'No email addresses on selected clients.',
+    channel !== 'inapp' &&
+      sent > 0 &&
+      failed === 0 &&
+      `Email sent to ${counted(sent, 'recipient', 'recipients')}.`,
     failed > 0 && `Sent ${count(sent)}, failed ${count(failed)}. Check Email Inbox for details.`,
   ]
     .filter(Boolean)

@@ -19,13 +19,13 @@ export const trialTemplates = {
 }
 
 const LAST_DAY = 60
-const needed = (what: string) => z.string().check(z.trim(), z.minLength(1, `${what} is required`))
+const needed = z.string().check(z.trim(), z.minLength(1, 'Name, subject and body are required'))
 
 export const templateSchema = z.object({
-  name: needed('Name'),
+  name: needed,
   trial_day: z.nullable(z.int().check(z.minimum(1), z.maximum(LAST_DAY))),
-  subject: needed('Subject'),
-  body_html: needed('Body'),
+  subject: needed,
+  body_html: needed,
   is_active: z.boolean(),
 })
 

@@ -18,9 +18,15 @@ type Look<Row> = {
   width?: number
   /**
    * By its value, or by what the function makes of a row. The backend searches columns that hold text. A phone number is found
-   * in whichever way it was typed. `suppliers.name` is the text of a row that this one names.
+   * in whichever way it was typed. `suppliers.name` is the text of a row that this one names, and a list names several columns
+   * of the backend that the cell shows together.
    */
-  searchable?: boolean | 'phone' | `${string}.${string}` | ((row: Row) => unknown)
+  searchable?:
+    | boolean
+    | 'phone'
+    | `${string}.${string}`
+    | readonly (keyof Row & string)[]
+    | ((row: Row) => unknown)
   /** The first column stays in sight when a wide table is scrolled. One that names nothing leaves that to the next. */
   scrollsAway?: boolean
   /** Stands in small print under the column of this key. Files, paper and the choice of columns have it as one of its own. */

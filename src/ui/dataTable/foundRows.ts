@@ -131,6 +131,7 @@ export function useRowsOfBackend<Row extends TableRow>(
     source,
     search: view.search,
     searched: columns.flatMap(({ key, searchable }) => {
+      if (Array.isArray(searchable)) return searchable
       const isRelated = typeof searchable === 'string' && searchable.includes('.')
       return isRelated ? searchable : searchable ? key : []
     }),

@@ -17,6 +17,7 @@ import {
 import { useListPaper } from '@/ui/dataTable/listPaper'
 import { MarkedBar } from '@/ui/dataTable/MarkedBar'
 import { PrintedTable } from '@/ui/dataTable/PrintedTable'
+import { readForUser } from '@/ui/dataTable/readForUser'
 import { type ServedRows, useServedRows } from '@/ui/dataTable/servedRows'
 import { TableGrid } from '@/ui/dataTable/TableGrid'
 import { TableTools } from '@/ui/dataTable/TableTools'
@@ -92,6 +93,8 @@ type Settings<Row> = Named & {
    * failed (`attempt` of `useSave`) or somebody thought better of it.
    */
   markedActions?: readonly MenuAction<readonly Row[]>[]
+  /** Buttons of the toolbar that act on all that the list has found, such as "Delete All". */
+  foundActions?: readonly MenuAction<readonly Row[]>[]
   /** Hears what is marked, for a page whose own heading acts on it. Then `markedActions` may be empty. */
   onMarked?: (rows: readonly Row[], unmark: () => void) => void
   /** Keeps marks where the page changes what the list holds, such as another span of time. Else they go with the list. */
@@ -103,8 +106,10 @@ type Settings<Row> = Named & {
   searchPlaceholder?: string
   /** What stands here when there are no rows at all. */
   empty?: ComponentProps<typeof EmptyState>
-  /** Shows the label as the name of the card, where nothing above it says what the list holds. */
-  named?: boolean
+  /** What stands here when the search or the filters leave none. By itself it names them. */
+  noMatch?: string
+  /** Shows the label as the name of the card, where nothing above it says what the list holds; `counted` with how many there are. */
+  named?: boolean | 'counted'
   /** One line on what it holds, under that name. */
   note?: ReactNode
   /** Controls beside the filters. */
@@ -214,6 +219,20 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
     />
   )
   const paper = useListPaper(shown, found)
+  const foundButtons = props.foundActions?.map(({ label: word, disabled, onSelect }) => (
+    <Button
+      key={word}
+      size="sm"
+      variant="outline"
+      disabled={disabled}
+      onClick={async () => {
+        const rows = await readForUser(found, label)
+        if (rows) await onSelect(rows)
+      }}
+    >
+      {word}
+    </Button>
+  ))
   const isCard = use(Ground) === 'page'
   return (
     <div
@@ -244,7 +263,9 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
       >
         {!props.bare && (
           <DataTableToolbar
-            name={props.named ? label : undefined}
+            name={
+              props.named ? label + (props.named === 'counted' ? ` (${count(found.count)})` : '') : undefined
+            }
             note={props.note}
             filters={filters}
             optionsOf={options}
@@ -256,6 +277,7 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
             actions={!title && props.actions}
           >
             {props.toolbar}
+            {foundButtons}
           </DataTableToolbar>
         )}
         {Boolean(found.error) && found.rows && <StaleNotice onRetry={found.retry} />}
@@ -284,6 +306,7 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
                 />
               ) : (
                 <NothingFound
+                  title={props.noMatch}
                   search={view.typed}
                   filters={chosen.map(
                     (each) => `${each.filter.label}: ${filterText(each, options(each.filter))}`,
@@ -318,14 +341,14 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
   )
 }
 
-type NothingFoundProps = { search: string; filters: readonly string[]; onClear: () => void }
+type NothingFoundProps = { title?: string; search: string; filters: readonly string[]; onClear: () => void }
 
 /** Names what the list is narrowed to: a filter that was set yesterday looks like an empty list. */
-function NothingFound({ search, filters, onClear }: NothingFoundProps) {
+function NothingFound({ title, search, filters, onClear }: NothingFoundProps) {
   return (
     <EmptyState
       icon={SearchX}
-      title={search ? `Nothing matches “${search}”` : 'Nothing matches'}
+      title={title ?? (search ? `Nothing matches “${search}”` : 'Nothing matches')}
       description={filters.join(' · ')}
     >
       <Button variant="outline" className="mt-5" onClick={onClear}>

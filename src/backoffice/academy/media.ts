@@ -60,7 +60,7 @@ const ACADEMY_SCREENSHOTS: Shown[] = [
   [
     ['report', 'analytics', 'sales-report', 'daily-sales', 'revenue-trend'],
     'sales-analytics',
-    'Sales Analytics — daily trends and payment methods',
+    'Sales Analytics — daily trends, order types, and payment methods',
   ],
   [
     ['academy', 'learning', 'training', 'help-article'],

@@ -1,4 +1,4 @@
-import { capitalised } from '@/shared/capitals'
+import { titled } from '@/shared/capitals'
 import { isEasyPin } from '@/shared/easyPin'
 import { isE164Phone, normalizePhoneE164 } from '@/shared/phone'
 import { z } from '@/shared/zod'
@@ -190,5 +190,5 @@ export const ROLES = [
 export function roleName(role: string | null): string {
   if (!role) return 'No role'
   const words = role.replace(/^hr_/, 'HR_').replaceAll('_', ' ')
-  return roleOf(role)?.label ?? capitalised(words)
+  return roleOf(role)?.label ?? titled(words)
 }

@@ -17,6 +17,14 @@ const TABLE = 'attempts'
 
 const COLUMNS: DataColumn<DemoRun>[] = [
   {
+    key: 'created_at',
+    header: 'When',
+    width: 150,
+    scrollsAway: true,
+    hideOnPhone: true,
+    cell: ({ created_at }) => dateTime(created_at),
+  },
+  {
     key: 'company_text',
     header: 'Tenant',
     searchable: true,
@@ -56,13 +64,6 @@ const COLUMNS: DataColumn<DemoRun>[] = [
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ duration_ms }) => seconds(duration_ms, 1),
-  },
-  {
-    key: 'created_at',
-    header: 'When',
-    width: 180,
-    hideOnPhone: true,
-    cell: ({ created_at }) => dateTime(created_at),
   },
 ]
 
@@ -111,7 +112,9 @@ export default function DemoRunList({ embedded }: { embedded?: boolean }) {
       <DataTable
         fill
         name={TABLE}
-        label="Demo attempts"
+        label="Recent attempts"
+        named
+        noMatch="No attempts match these filters."
         source={demoRuns}
         columns={COLUMNS}
         filters={FILTERS}

@@ -38,7 +38,7 @@ const FIGURES: DataColumn<GapGroup>[] = [
   },
   {
     key: 'latest',
-    header: 'Last Gap',
+    header: 'Last gap',
     width: 180,
     hideOnPhone: true,
     cell: ({ latest }) => dateTime(latest),
@@ -67,7 +67,8 @@ export default function EmailGapMonitor({ embedded }: { embedded?: boolean }) {
   const { data: gaps, error, refetch } = useQuery(emailGaps)
   const figure = { failed: Boolean(error), to: LISTED }
   const refresh = <RefreshButton tables={emailGaps.queryKey} />
-  const about = 'Scheduled reports marked as sent that the email log doesn’t know'
+  const about =
+    'Tracks scheduled report emails marked as sent with no matching email_audit_log entry — surfaced per customer and terminal.'
   return (
     <div className="flex min-h-0 grow flex-col gap-4">
       <PageHeader

@@ -45,7 +45,7 @@ export const demoRun = (id: string) => ({
 
 export const DEMO_STATES = [
   { value: 'success', label: 'Success' },
-  { value: 'success_with_warnings', label: 'Success with warnings', needs: 'soon' },
+  { value: 'success_with_warnings', label: 'Success (warnings)', needs: 'soon' },
   { value: 'failed', label: 'Failed', needs: 'now' },
   { value: 'skipped_locked', label: 'Skipped (locked)', needs: 'soon' },
   { value: 'started', label: 'In progress' },

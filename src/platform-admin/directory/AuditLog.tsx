@@ -74,6 +74,8 @@ export function AuditLog({ userId, onShowAll }: AuditLogProps) {
       fill
       name="log"
       label="User Audit Log"
+      named
+      note={userId ? undefined : 'Full audit history of user management actions'}
       source={source}
       columns={COLUMNS}
       filters={FILTERS}
@@ -82,7 +84,7 @@ export function AuditLog({ userId, onShowAll }: AuditLogProps) {
       toolbar={
         userId && (
           <span className="flex items-center gap-2 text-muted-foreground">
-            History of one user
+            Showing history for selected user
             <Button size="sm" variant="outline" onClick={onShowAll}>
               Show All
             </Button>

@@ -42,8 +42,8 @@ function BlockForm({ user }: { user: DirectoryUser }) {
       incomplete={!form.watch('reason').trim()}
     >
       <p>
-        {namedOf(user)} is signed out everywhere at once, and can’t sign in again: neither here nor with a
-        code at a till. What they have sold stays.
+        Blocking {namedOf(user)} will disable their auth account and flag their profile. They will not be able
+        to log in, neither here nor with a code at a till. What they have sold stays.
       </p>
       <FormField control={form.control} name="reason" label="Reason" required>
         {(field) => <Textarea {...field} rows={3} placeholder="Reason for blocking (required)..." />}

@@ -38,7 +38,7 @@ export function DeleteForeverDialog({ user, onClose }: { user: DirectoryUser; on
     <Dialog open onOpenChange={() => deletion.isPending || onClose()}>
       <DialogContent>
         <DialogHeader>
-          <DialogTitle>Delete for good</DialogTitle>
+          <DialogTitle>PERMANENT DELETE</DialogTitle>
           <DialogDescription>
             You are about to permanently delete <strong className="text-foreground">{namedOf(user)}</strong>.
             There is no undo.

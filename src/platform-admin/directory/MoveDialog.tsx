@@ -18,7 +18,7 @@ import { Field } from '@/ui/Field'
 import { LoadError } from '@/ui/LoadError'
 import { useSave } from '@/ui/record/useSave'
 import { SearchSelect } from '@/ui/SearchSelect'
-import { type DirectoryUser, namedOf, placeText } from './directory'
+import { type DirectoryUser, namedOf, namedPlace, placeText } from './directory'
 import { REFRESH, tellHisTills } from './useAccountActions'
 
 const WHOLE_CLIENT = 'all'
@@ -58,8 +58,8 @@ export function MoveDialog({ user, onClose }: { user: DirectoryUser; onClose: ()
         <DialogHeader>
           <DialogTitle>Reassign User</DialogTitle>
           <DialogDescription>
-            Reassign <strong className="text-foreground">{namedOf(user)}</strong> to a different client or
-            branch. Present assignments, permissions and the PIN end. At another client they start anew with
+            Reassign <strong className="text-foreground">{namedOf(user)}</strong> to a different customer or
+            branch. Present assignments, permissions and the PIN end. At another customer they start anew with
             the same address and password.
           </DialogDescription>
         </DialogHeader>
@@ -69,13 +69,15 @@ export function MoveDialog({ user, onClose }: { user: DirectoryUser; onClose: ()
               <p className="font-medium">Current assignment:</p>
               <ul className="max-h-32 overflow-y-auto">
                 {user.places.map((place) => (
-                  <li key={placeText(place)}>{placeText(place)}</li>
+                  <li key={placeText(place)}>{namedPlace(place)}</li>
                 ))}
               </ul>
             </div>
           )}
-          {failed && <LoadError what="Clients and branches" error={failed.error} onRetry={failed.refetch} />}
-          <Field label="New Client" required>
+          {failed && (
+            <LoadError what="Customers and branches" error={failed.error} onRetry={failed.refetch} />
+          )}
+          <Field label="New Customer" required>
             {(aria) => (
               <SearchSelect
                 {...aria}
@@ -85,7 +87,7 @@ export function MoveDialog({ user, onClose }: { user: DirectoryUser; onClose: ()
                   setClientId(id)
                   setBranchId(usualPlace)
                 }}
-                placeholder="Select client"
+                placeholder="Select customer"
               />
             )}
           </Field>
@@ -95,7 +97,7 @@ export function MoveDialog({ user, onClose }: { user: DirectoryUser; onClose: ()
                 <SearchSelect
                   {...aria}
                   options={[
-                    { value: WHOLE_CLIENT, label: 'Client level (all branches)' },
+                    { value: WHOLE_CLIENT, label: 'Customer Level (all branches)' },
                     ...branches.data.map(({ id, name, code }) => ({ value: id, label: `${name} (${code})` })),
                   ]}
                   value={branchId}

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { CircleCheck } from 'lucide-react'
 import { callServerFunction } from '@/core/serverFunctions'
-import { day } from '@/shared/officeText'
+import { count, day } from '@/shared/officeText'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { EmptyState } from '@/ui/EmptyState'
@@ -48,6 +48,8 @@ const PROFILE_COLUMNS: DataColumn<Orphan>[] = [
   },
 ]
 
+const PURPOSE = 'Find users that exist in the auth system but not in the app, and vice versa.'
+
 const CONSEQUENCES = {
   auth: 'The account goes, and nobody can sign in with it any more. This can’t be undone.',
   profile: 'Their rights and PIN end, and this can’t be undone. Earlier sales keep the name.',
@@ -68,7 +70,7 @@ export function OrphanList() {
       <EmptyState
         icon={CircleCheck}
         title="No orphans found"
-        description="All sign-in accounts have a profile and vice versa. Staff who only have a PIN need no account."
+        description="All auth users have matching profiles and vice versa. Staff who only have a PIN need no account."
       />
     )
   }
@@ -89,9 +91,10 @@ export function OrphanList() {
   ]
   return (
     <>
+      <p className="text-muted-foreground">{PURPOSE}</p>
       {data.accounts.length > 0 && (
         <Section
-          title="Accounts without profiles"
+          title={`Auth Users Without Profiles (${count(data.accounts.length)})`}
           note="They can sign in, and find nothing. Older than a day."
         >
           <DataTable
@@ -104,7 +107,10 @@ export function OrphanList() {
         </Section>
       )}
       {data.profiles.length > 0 && (
-        <Section title="Profiles without accounts" note="They can’t sign in until they are invited again.">
+        <Section
+          title={`Profiles Without Auth Users (${count(data.profiles.length)})`}
+          note="They can’t sign in until they are invited again."
+        >
           <DataTable
             name="profiles"
             label="Profiles without accounts"

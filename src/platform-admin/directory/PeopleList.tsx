@@ -26,14 +26,20 @@ function Places({ places: [first, ...more] }: Pick<DirectoryUser, 'places'>) {
   )
 }
 
-const NEEDS = { blocked: 'now', pending: 'soon', verified: undefined } as const
+const NEEDS = { pending: 'soon', verified: undefined } as const
 
 const COLUMNS: DataColumn<DirectoryUser>[] = [
   {
     key: 'full_name',
     header: 'Name',
     searchable: true,
-    cell: titleOf,
+    cell: (user) => (
+      <span className="flex min-w-0 items-center gap-2">
+        <span className="truncate">{titleOf(user)}</span>
+        {user.is_blocked && <State needs="now">Blocked</State>}
+        {user.is_protected && <State>Protected</State>}
+      </span>
+    ),
   },
   {
     key: 'email',
@@ -55,10 +61,14 @@ const COLUMNS: DataColumn<DirectoryUser>[] = [
     width: 100,
     sortable: false,
     hideOnPhone: true,
-    cell: ({ status }) => <State needs={NEEDS[status]}>{titled(status)}</State>,
+    // That somebody is blocked stands beside the name.
+    cell: ({ email_confirmed }) => {
+      const status = email_confirmed ? 'verified' : 'pending'
+      return <State needs={NEEDS[status]}>{titled(status)}</State>
+    },
   },
   { key: 'role', header: 'Role', width: 150, hideOnPhone: true, cell: ({ role }) => roleName(role) },
-  { key: 'places', header: 'Client / Branch', sortable: false, hideOnPhone: true, cell: Places },
+  { key: 'places', header: 'Customer / Branch', sortable: false, hideOnPhone: true, cell: Places },
   {
     key: 'last_sign_in',
     header: 'Last Login',
@@ -116,7 +126,7 @@ export function PeopleList({ onShowHistory }: { onShowHistory: (userId: string) 
       isOther &&
         !user.is_blocked &&
         !isOperatorRole(user.role) && {
-          label: 'Reassign to different client or branch',
+          label: 'Reassign to different customer/branch',
           onSelect: () => setAsked({ for: 'move', user }),
         },
       history,
@@ -127,7 +137,7 @@ export function PeopleList({ onShowHistory }: { onShowHistory: (userId: string) 
           destructive: true,
         },
       isOther && {
-        label: 'Delete forever',
+        label: 'HARD DELETE - permanent',
         onSelect: () => setAsked({ for: 'delete', user }),
         destructive: true,
       },
@@ -144,10 +154,11 @@ export function PeopleList({ onShowHistory }: { onShowHistory: (userId: string) 
         columns={COLUMNS}
         filters={filters}
         defaultSort={{ key: 'full_name', direction: 'asc' }}
-        searchPlaceholder="Search by name, email, phone, client, or branch..."
+        searchPlaceholder="Search by name, email, phone, customer, or branch..."
         toolbar={<RefreshButton tables={[DIRECTORY]} />}
         file={false}
         rowMenu={menuOf}
+        noMatch="No users match your filters"
         empty={{ title: 'No users match your filters' }}
       />
       <BlockDialog user={asked?.for === 'block' ? asked.user : null} onClose={close} />

@@ -27,7 +27,7 @@ export default function UserDirectory({ embedded }: { embedded?: boolean }) {
       {!embedded && (
         <PageHeader
           title="Global User Directory"
-          subtitle="Everybody who works with the platform: clients, branches and its own administrators"
+          subtitle="Manage ALL users across the entire platform — customers, branches, and global admins."
         />
       )}
       <TabbedSections

@@ -59,3 +59,7 @@ export const namedOf = (user: DirectoryUser): string =>
 
 export const placeText = ({ company, branch }: DirectoryUser['places'][number]): string =>
   branch ? `${company}, ${branch}` : company
+
+/** The same with what each is. */
+export const namedPlace = ({ company, branch }: DirectoryUser['places'][number]): string =>
+  branch ? `Customer: ${company}, Branch: ${branch}` : `Customer: ${company}`

@@ -5,6 +5,7 @@ import { confirm } from '@/ui/confirm'
 import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
+import { notify } from '@/ui/toast'
 import { ErrorDetails } from './ErrorDetails'
 import { ErrorSeverity } from './ErrorSeverity'
 import { deleteErrors, type ErrorRow, errorsOf, resolveError } from './errorLog'
@@ -13,22 +14,13 @@ import { metAt } from './metAt'
 const DEMO_COLUMN: DataColumn<ErrorRow> = {
   key: 'tenant_name',
   header: 'Tenant / Phase',
-  width: 190,
+  width: 150,
   sortable: false,
   hideOnPhone: true,
   cell: ({ tenant_name, business_type, failed_phase }) =>
     [tenant_name, business_type, failed_phase && `Phase: ${failed_phase}`].filter(Boolean).join(' · '),
 }
 
-const USER_COLUMN: DataColumn<ErrorRow> = {
-  key: 'user_email',
-  header: 'User',
-  width: 190,
-  sortable: false,
-  hideOnPhone: true,
-}
-
-/** What a list is about gets a column of its own in it: beside all of them the message would have no room. */
 const columnsWith = (...own: DataColumn<ErrorRow>[]): DataColumn<ErrorRow>[] => [
   {
     key: 'error_message',
@@ -65,6 +57,14 @@ const columnsWith = (...own: DataColumn<ErrorRow>[]): DataColumn<ErrorRow>[] => 
     cell: ({ occurrences }) => count(occurrences),
   },
   {
+    key: 'user_email',
+    header: 'User',
+    width: 130,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ user_email }) => user_email ?? 'System',
+  },
+  {
     key: 'is_resolved',
     header: 'Status',
     width: 112,
@@ -82,11 +82,16 @@ const columnsWith = (...own: DataColumn<ErrorRow>[]): DataColumn<ErrorRow>[] => 
   },
 ]
 
-const COLUMNS = {
-  all: columnsWith(),
-  demo: columnsWith(DEMO_COLUMN),
-  user: columnsWith(USER_COLUMN),
-  system: columnsWith(),
+const EVERY = columnsWith()
+/** Whose demonstration it was takes the room of how often. */
+const OF_DEMO = columnsWith(DEMO_COLUMN).filter(({ key }) => key !== 'occurrences')
+
+/** What "Delete All" asks about. */
+const WHAT: Record<keyof typeof errorsOf, string> = {
+  all: 'all visible error logs',
+  demo: 'all demo seeding errors',
+  user: 'all visible user-triggered errors',
+  system: 'all visible system errors',
 }
 
 const FILTERS: DataFilter<ErrorRow>[] = [
@@ -142,6 +147,16 @@ export function ErrorList({ list, label, toolbar }: ErrorListProps) {
     })
     return agreed && deleting.attempt(rows.map(({ id }) => id))
   }
+  async function askToDeleteAll(rows: readonly ErrorRow[]) {
+    if (rows.length === 0) return void notify.info('Nothing to delete in this tab.')
+    const agreed = await confirm({
+      title: `Delete ${WHAT[list]}?`,
+      consequence: `${count(rows.length)} found. This cannot be undone.`,
+      action: 'Delete All',
+      destructive: true,
+    })
+    if (agreed) deleting.mutate(rows.map(({ id }) => id))
+  }
   return (
     <>
       <DataTable
@@ -150,11 +165,12 @@ export function ErrorList({ list, label, toolbar }: ErrorListProps) {
         name={TABLE}
         label={label}
         source={errorsOf[list]}
-        columns={COLUMNS[list]}
+        columns={list === 'demo' ? OF_DEMO : EVERY}
         filters={FILTERS}
         defaultSort={{ key: 'timestamp', direction: 'desc' }}
         searchPlaceholder="Search errors…"
         toolbar={toolbar}
+        foundActions={[{ label: 'Delete All', disabled: deleting.isPending, onSelect: askToDeleteAll }]}
         empty={{ icon: CircleCheck, title: 'No records found.' }}
         onRowClick={({ id }) => open(id)}
         rowButtons={['View']}

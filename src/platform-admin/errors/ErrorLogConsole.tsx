@@ -50,7 +50,7 @@ export function ErrorLogConsole() {
           icon={Building2}
           color="info"
           count={figures?.demo_requests}
-          sub="Companies"
+          sub="See Demo Requests tab"
           to={listAt('demo-requests')}
         />
         <CountCard

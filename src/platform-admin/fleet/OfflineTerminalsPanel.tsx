@@ -73,12 +73,17 @@ export default function OfflineTerminalsPanel() {
           failed={isError}
           label="Recently online"
           count={figures?.online}
-          sub={figures?.online === 0 ? 'No recent heartbeats yet.' : 'Terminals that report'}
+          sub={
+            figures?.online === 0
+              ? 'No recent heartbeats yet.'
+              : 'Reporting healthy heartbeats in the last few minutes.'
+          }
         />
       </StatRow>
       <DataTable
         fill
         label="Offline Now"
+        named="counted"
         source={offlineTerminals}
         columns={COLUMNS}
         filters={FILTERS}

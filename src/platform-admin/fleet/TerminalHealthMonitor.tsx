@@ -15,11 +15,12 @@ const GRADES = ['healthy', 'warning', 'critical'] as const
 const NEEDS: Record<string, 'soon' | 'now'> = { warning: 'soon', critical: 'now' }
 
 const COLUMNS: DataColumn<FleetTerminal>[] = [
-  ...placeColumns('Client'),
   {
     key: 'health_order',
     header: 'Status',
     width: 110,
+    scrollsAway: true,
+    hideOnPhone: true,
     cell: ({ status, is_online, offline_since }) =>
       offline_since ? (
         <State needs="now">Offline</State>
@@ -28,6 +29,7 @@ const COLUMNS: DataColumn<FleetTerminal>[] = [
         <State needs={is_online ? NEEDS[status ?? ''] : undefined}>{capitalised(status ?? 'unknown')}</State>
       ),
   },
+  ...placeColumns('Client'),
   {
     key: 'last_seen',
     header: 'Last Seen',

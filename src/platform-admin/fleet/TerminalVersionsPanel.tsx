@@ -35,9 +35,9 @@ const COLUMNS: DataColumn<FleetTerminal>[] = [
   },
   {
     key: 'shell_version',
-    header: 'Shell',
+    header: 'Shell version',
     hint: 'The version of the desktop application.',
-    width: 72,
+    width: 110,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ is_desktop, shell_version }) => (is_desktop ? (shell_version ?? '—') : 'n/a'),
@@ -104,6 +104,7 @@ export default function TerminalVersionsPanel() {
       <DataTable
         fill
         label="Per-terminal status"
+        named
         source={terminals}
         columns={COLUMNS}
         filters={filters}

@@ -1,4 +1,5 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
+import { Building2, FlaskConical, Store, Ticket, TrendingDown, Wallet } from 'lucide-react'
 import { useState } from 'react'
 import { Freshness } from '@/backoffice/frame/Freshness'
 import { ReportActions } from '@/reports/output/ReportActions'
@@ -77,15 +78,16 @@ function Figures({ portfolio, days, onDays }: FiguresProps) {
   const churn = shareOf(churned, total)
   const conversion = Math.round(shareOf(paid, trial + paid))
   const figures = [
-    ['MRR', money(monthly), `ARR: ${money(monthly * 12)}, without VAT`],
-    ['Active Tenants', count(active), `${count(paid)} paid`],
-    ['Trials', count(trial), `Conv: ${conversion}%`],
-    ['Churn', percent(churn), `${count(churned)} churned`],
-    ['Total Branches', count(stores), 'Of active tenants'],
+    ['MRR', money(monthly), `ARR: ${money(monthly * 12)}, without VAT`, Wallet],
+    ['Active Tenants', count(active), `${count(paid)} paid`, Building2],
+    ['Trials', count(trial), `Conv: ${conversion}%`, FlaskConical],
+    ['Churn', percent(churn), `${count(churned)} churned`, TrendingDown],
+    ['Total Branches', count(stores), 'Of active tenants', Store],
     [
       'Support Tickets',
       count(tickets.total),
       `${count(tickets.open)} open • ${count(tickets.critical)} critical`,
+      Ticket,
     ],
   ] as const
   usePaperFigures(
@@ -96,10 +98,11 @@ function Figures({ portfolio, days, onDays }: FiguresProps) {
     <>
       <div data-report-table-id={FIGURES}>
         <StatRow>
-          {figures.map(([label, value, note]) => (
+          {figures.map(([label, value, note, icon]) => (
             <StatCard
               key={label}
               label={label}
+              icon={icon}
               value={label === 'Churn' && churn > HIGH_CHURN ? <State needs="now">{value}</State> : value}
               sub={note}
             />

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import type { Row } from '@/core/writes'
+import { Badge } from '@/ui/Badge'
 import { FormField, FormSwitch } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { LoadError } from '@/ui/LoadError'
@@ -91,6 +92,13 @@ function SettingsForm({ settings }: { settings: Row<'analytics_settings'> | null
       <FormField control={control} name="plausible_domain" label="Plausible domain (optional)">
         {(field) => <Input {...field} autoComplete="off" placeholder={siteDomain()} />}
       </FormField>
+      <p className="text-muted-foreground">
+        <Badge variant="info">Tip</Badge> Tag Facebook ads with{' '}
+        <code className="wrap-anywhere text-xs">
+          ?utm_source=facebook&utm_medium=cpc&utm_campaign=YOUR_CAMPAIGN
+        </code>{' '}
+        for clean reporting.
+      </p>
       <p className="text-muted-foreground">
         The built-in tracker captures every visit, source, geo, page and device automatically — even if no IDs
         are set.

@@ -15,12 +15,12 @@ export default function PrivacyPage() {
   const { tab, openTab } = useTabPlace()
   // The page also stands in the back office of a company, for operators who look in there.
   if (!isGlobalAdmin) return <TabNotAvailableNotice tab={tab} onBack={() => openTab('overview')} />
-  const { tenantId, tenantName } = context
+  const { tenantId } = context
   return (
     <div className="flex min-h-0 grow flex-col gap-4">
       <PageHeader
         title="POPIA Compliance"
-        subtitle={tenantId ? tenantName : 'Open at all companies. Choose a company to enter something new.'}
+        subtitle={`Protection of Personal Information Act management${tenantId ? '' : '. Open at all companies: choose one to enter something new.'}`}
       />
       <PrivacyFigures tenantId={tenantId} />
       {tenantId ? <CompanyPrivacy tenantId={tenantId} /> : <OpenEverywhere />}

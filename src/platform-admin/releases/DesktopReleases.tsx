@@ -42,7 +42,7 @@ export default function DesktopReleases() {
         onValueChange={(section) => change((now) => now.set('section', section))}
         tabs={[
           { value: 'versions', label: 'Installed versions', content: <InstalledVersions onForce={order} /> },
-          { value: 'orders', label: 'Forced updates', content: <ForcedUpdates /> },
+          { value: 'orders', label: 'Active forced updates', content: <ForcedUpdates /> },
           { value: 'events', label: 'Recent update events', content: <UpdateEvents /> },
         ]}
       />

@@ -153,7 +153,7 @@ export function AiBillingItemizedPanel() {
       </div>
       <Section
         title={`Itemized AI billing — line by line ${DAYS}`}
-        note={`${count(calls)} calls · ${count(billed_units)} billed units. Each row is one call, with who triggered it and from where.`}
+        note={`${count(calls)} calls · ${count(billed_units)} billed units. Each row = one AI gateway call with the user, IP, feature, and metadata that triggered it.`}
       >
         <BilledCalls since={since} features={features} tenants={tenants} />
       </Section>
@@ -197,6 +197,7 @@ function BilledCalls({ since, features, tenants }: BilledCallsProps) {
       defaultSort={{ key: 'occurred_at', direction: 'desc' }}
       searchPlaceholder="Search user, email, IP, metadata…"
       file={aiBillingFile}
+      noMatch="No rows match current filters."
       empty={{ title: 'No AI calls in window.' }}
     />
   )

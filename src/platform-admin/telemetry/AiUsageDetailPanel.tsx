@@ -1,5 +1,5 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
-import { useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { count } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
@@ -82,6 +82,16 @@ function Usage({ usage, hours, narrowed, onNarrow }: UsageProps) {
   const heat = (units: number) => (isHigh(units, hours) ? 'now' : undefined)
   const mark = (isChosen: boolean) => cn('truncate', isChosen && 'font-semibold')
 
+  const inspectPeak = (row: TenantUsage) =>
+    setDrill({
+      tenant: row.id,
+      bucket: row.peak,
+      since,
+      calls: row.peak_calls,
+      units: row.peak_units,
+      title: `${tenantName(row)} — ${bucketKey(row.peak, hours)}`,
+    })
+
   const tenantColumns: DataColumn<TenantUsage>[] = [
     {
       key: 'name',
@@ -106,16 +116,23 @@ function Usage({ usage, hours, narrowed, onNarrow }: UsageProps) {
       header: 'Top feature',
       hideOnPhone: true,
       value: (row) => `${featureLabel(row.top_feature)} (${count(row.top_units)})`,
+      cell: (row) => (
+        <InCell title="Filter by this feature" onClick={() => chooseFeature(row.top_feature)}>
+          {featureLabel(row.top_feature)} ({count(row.top_units)})
+        </InCell>
+      ),
     },
     {
       key: 'peak_units',
       header: isHourly(hours) ? 'Peak hour' : 'Biggest day',
       width: isHourly(hours) ? 220 : 180,
       hideOnPhone: 'entirely',
-      cell: ({ peak, peak_units }) => (
-        <State needs={heat(peak_units)}>
-          {bucketKey(peak, hours)} · {count(peak_units)}
-        </State>
+      cell: (row) => (
+        <InCell title={`Calls of this ${unit}`} onClick={() => inspectPeak(row)}>
+          <State needs={heat(row.peak_units)}>
+            {bucketKey(row.peak, hours)} · {count(row.peak_units)}
+          </State>
+        </InCell>
       ),
     },
   ]
@@ -147,7 +164,7 @@ function Usage({ usage, hours, narrowed, onNarrow }: UsageProps) {
       )}
       <Section
         title={`AI usage by tenant ${window}`}
-        note="Click a row to filter the feature & timeline tables."
+        note={`Click a row to filter the feature & timeline tables. Click the spike badge to see exactly which calls happened in that ${unit}.`}
       >
         <DataTable
           inAddress={false}
@@ -155,9 +172,11 @@ function Usage({ usage, hours, narrowed, onNarrow }: UsageProps) {
           rows={tenants}
           columns={tenantColumns}
           onRowClick={({ id }) => onNarrow({ ...narrowed, tenant: tenant === id ? undefined : id })}
+          rowButtons={['Inspect']}
           rowMenu={(row) => [
             {
-              label: 'Inspect calls',
+              label: 'Inspect',
+              inRow: true,
               onSelect: () =>
                 setDrill({
                   tenant: row.id,
@@ -167,19 +186,6 @@ function Usage({ usage, hours, narrowed, onNarrow }: UsageProps) {
                   title: tenantName(row),
                 }),
             },
-            {
-              label: `Calls of the busiest ${unit}`,
-              onSelect: () =>
-                setDrill({
-                  tenant: row.id,
-                  bucket: row.peak,
-                  since,
-                  calls: row.peak_calls,
-                  units: row.peak_units,
-                  title: `${tenantName(row)} — ${bucketKey(row.peak, hours)}`,
-                }),
-            },
-            { label: 'Show its top feature only', onSelect: () => chooseFeature(row.top_feature) },
           ]}
           searchPlaceholder="Search tenant…"
           className="max-h-96"
@@ -207,9 +213,11 @@ function Usage({ usage, hours, narrowed, onNarrow }: UsageProps) {
               { key: 'units', header: 'Units', numeric: true, width: 96, cell: units },
             ]}
             onRowClick={({ id }) => chooseFeature(id)}
+            rowButtons={['Inspect']}
             rowMenu={({ id, calls, units }) => [
               {
-                label: 'Inspect calls',
+                label: 'Inspect',
+                inRow: true,
                 onSelect: () =>
                   setDrill({ tenant, feature: id, since, calls, units, title: featureLabel(id) + ofTenant }),
               },
@@ -262,6 +270,19 @@ function Usage({ usage, hours, narrowed, onNarrow }: UsageProps) {
     </>
   )
 }
+
+/** Something of its own to press in a row that does something else. */
+const InCell = ({ onClick, ...props }: ComponentProps<'button'> & { onClick: () => void }) => (
+  <button
+    type="button"
+    className="focus-ring max-w-full truncate rounded-full text-left hover:underline"
+    onClick={(event) => {
+      event.stopPropagation()
+      onClick()
+    }}
+    {...props}
+  />
+)
 
 const calls = ({ calls }: { calls: number }) => count(calls)
 const units = ({ units }: { units: number }) => count(units)

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { RefreshCw } from 'lucide-react'
+import { RefreshCw, ShieldCheck } from 'lucide-react'
 import { ReportChart } from '@/reports/output/ReportChart'
 import { capitalised } from '@/shared/capitals'
 import { failureText } from '@/shared/failures/failures'
@@ -7,9 +7,11 @@ import { count, day } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
+import { EmptyState } from '@/ui/EmptyState'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
 import { StatCard, StatRow } from '@/ui/StatCard'
+import { State } from '@/ui/State'
 import { type BotChecks, botChecks, solveRate } from './edge'
 
 const CHART_HEIGHT = 220
@@ -22,9 +24,12 @@ export function BotProtection() {
       title="Turnstile Bot Protection"
       note="As the server checks those who sign in or sign up"
       action={
-        <Button size="sm" variant="outline" disabled={isFetching} onClick={() => refetch()}>
-          <RefreshCw className={cn(isFetching && 'animate-spin')} /> Refresh
-        </Button>
+        <div className="flex items-center gap-3">
+          <State>Managed Mode</State>
+          <Button size="sm" variant="outline" disabled={isFetching} onClick={() => refetch()}>
+            <RefreshCw className={cn(isFetching && 'animate-spin')} /> Refresh
+          </Button>
+        </div>
       }
     >
       {error ? (
@@ -67,8 +72,19 @@ function Checks({ checks }: { checks: BotChecks }) {
         />
         <StatCard label="Active Widgets" value={count(widget_count)} sub="Registered with Cloudflare" />
       </StatRow>
+      {stats_24h.total === 0 && (
+        <EmptyState
+          icon={ShieldCheck}
+          className="py-6"
+          title="No Turnstile challenges recorded yet."
+          description="Challenges will appear here after users log in or sign up."
+        />
+      )}
       {stats_7d.total > 0 && (
-        <Section title="Authentication Attempts (7 Days)">
+        <Section
+          title="Authentication Attempts (7 Days)"
+          action={<State>{`${solveRate(stats_7d)} solve rate`}</State>}
+        >
           <ReportChart
             type="bar"
             data={days}

@@ -67,7 +67,7 @@ function Traffic() {
           failed={isError}
           label="Threats Blocked"
           count={data?.threats_blocked}
-          sub={data && `Active WAF block rules: ${count(data.waf_rules_count)}`}
+          sub={data && `${count(data.waf_rules_count)} active WAF block rules on Cloudflare`}
         />
         <StatCard
           label="Bandwidth"

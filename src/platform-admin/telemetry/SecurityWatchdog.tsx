@@ -86,6 +86,7 @@ export function SecurityWatchdog({ aside }: { aside?: ReactNode }) {
           to={listAt('incidents', { status: 'open' })}
         />
       </StatRow>
+      <EdgeProtection />
       <TabbedSections
         value={params.get(TABLE) ?? 'incidents'}
         onValueChange={(list) => change((now) => now.set(TABLE, list))}
@@ -98,7 +99,6 @@ export function SecurityWatchdog({ aside }: { aside?: ReactNode }) {
           },
           { value: 'blocks', label: 'Blocked IPs', content: <BlockList toolbar={toolbar} /> },
           { value: 'attempts', label: 'Login Log', content: <AttemptList toolbar={toolbar} /> },
-          { value: 'firewall', label: 'Firewall', content: <EdgeProtection /> },
           { value: 'turnstile', label: 'Turnstile', content: <BotProtection /> },
         ]}
       />

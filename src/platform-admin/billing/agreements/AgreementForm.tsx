@@ -45,7 +45,7 @@ export function AgreementForm() {
         <FormField control={control} name="billing_cycle" label="Billing Cycle">
           {(field) => <Select {...field} options={CYCLES} />}
         </FormField>
-        <FormField control={control} name="amount" label="Amount" required>
+        <FormField control={control} name="amount" label="Amount (R)" required>
           {(field) => <NumberField {...field} min={0} prefix="R" />}
         </FormField>
       </div>

@@ -12,8 +12,10 @@ const SHORTCUTS = [
 ] as const
 
 function rhythm({ billing_cycle, payment_method }: CompanySubscription): string {
-  if (billing_cycle === 'yearly') return 'Billed once a year.'
-  return payment_method === 'debit_order' ? 'Billed by debit order, once a month.' : 'Billed every 30 days.'
+  if (billing_cycle === 'yearly') return 'Billing runs automatically once a year.'
+  return payment_method === 'debit_order'
+    ? 'Billing runs automatically by debit order, once a month.'
+    : 'Billing runs automatically every 30 days.'
 }
 
 export function DueDayForm({ subscription }: { subscription: CompanySubscription }) {
@@ -28,7 +30,7 @@ export function DueDayForm({ subscription }: { subscription: CompanySubscription
     <RecordForm
       form={form}
       title={`Next Billing Date — ${subscription.client}`}
-      subtitle={`${rhythm(subscription)} Choose another day for the next bill if needed.`}
+      subtitle={`${rhythm(subscription)} Override the next run date below if needed.`}
     >
       <FormField control={form.control} name="next_billing_date" label="Next billing date" required>
         {(field) => <DateField {...field} />}

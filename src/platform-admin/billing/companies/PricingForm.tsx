@@ -23,10 +23,10 @@ export function PricingForm({ subscription }: { subscription: CompanySubscriptio
       saveLabel="Save Pricing"
     >
       <div className="grid gap-4 sm:grid-cols-2">
-        <FormField control={control} name="price_override_monthly" label="Monthly Price Override">
+        <FormField control={control} name="price_override_monthly" label="Monthly Price Override (R)">
           {(field) => <NumberField {...field} min={0} prefix="R" placeholder="Plan default" />}
         </FormField>
-        <FormField control={control} name="price_override_yearly" label="Yearly Price Override">
+        <FormField control={control} name="price_override_yearly" label="Yearly Price Override (R)">
           {(field) => <NumberField {...field} min={0} prefix="R" placeholder="Plan default" />}
         </FormField>
         <FormField control={control} name="discount_percent" label="Discount %">
@@ -35,7 +35,7 @@ export function PricingForm({ subscription }: { subscription: CompanySubscriptio
         <FormField
           control={control}
           name="discount_amount"
-          label="Discount Amount"
+          label="Discount Amount (R)"
           hint="Off each bill, after the percentage"
         >
           {(field) => <NumberField {...field} min={0} prefix="R" />}

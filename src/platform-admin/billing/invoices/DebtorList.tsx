@@ -45,7 +45,8 @@ export function DebtorList() {
   return (
     <>
       <DataTable
-        label="Debtors"
+        label="Debtors (auto-created per client)"
+        named
         name="debtors"
         source={debtors}
         columns={COLUMNS}

@@ -15,12 +15,19 @@ const COLUMNS: DataColumn<Invoice>[] = [
   {
     key: 'invoice_number',
     header: 'Number',
-    width: 178,
+    width: 136,
     searchable: true,
     hideOnPhone: true,
-    // The others say by their number what they are.
-    cell: ({ invoice_number, document_type }) =>
-      document_type === 'credit_note' ? `${invoice_number} (credit note)` : invoice_number,
+  },
+  {
+    key: 'document_type',
+    header: 'Type',
+    width: 100,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ document_type }) => (
+      <State>{DOCUMENT_TYPES.find(({ value }) => value === document_type)?.one ?? document_type}</State>
+    ),
   },
   {
     key: 'issued_at',
@@ -79,6 +86,7 @@ const FILTERS: DataFilter<Invoice>[] = [
     key: 'document_type',
     label: 'Type',
     kind: 'choice',
+    asButtons: 'All',
     options: DOCUMENT_TYPES,
   },
   {

@@ -31,9 +31,9 @@ export const invoices = (() =>
     )) as unknown as RowSource<Invoice>
 
 export const DOCUMENT_TYPES = [
-  { value: 'proforma', label: 'Pro Formas' },
-  { value: 'tax_invoice', label: 'Tax Invoices' },
-  { value: 'credit_note', label: 'Credit Notes' },
+  { value: 'proforma', label: 'Pro Formas', one: 'Pro Forma' },
+  { value: 'tax_invoice', label: 'Tax Invoices', one: 'Tax Invoice' },
+  { value: 'credit_note', label: 'Credit Notes', one: 'Credit Note' },
 ] as const
 
 /** Its period is paid with it. False when it was before. */

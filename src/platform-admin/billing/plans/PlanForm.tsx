@@ -41,8 +41,8 @@ export function PlanForm({ plan }: { plan: Plan | number }) {
         <FormField
           control={control}
           name="monthly_price"
-          label="Monthly Price"
-          hint={monthly !== null && `${money(withVat(monthly))} with VAT`}
+          label="Monthly Price (R)"
+          hint={monthly !== null && `Monthly + VAT: ${money(withVat(monthly))}`}
         >
           {(field) => (
             <NumberField
@@ -60,8 +60,8 @@ export function PlanForm({ plan }: { plan: Plan | number }) {
         <FormField
           control={control}
           name="yearly_price"
-          label="Annual Price"
-          hint={monthly !== null && `Ten months are ${money(yearlyPrice(monthly))}`}
+          label="Annual Price (R)"
+          hint={monthly !== null && `Auto: ${money(yearlyPrice(monthly))}`}
         >
           {(field) => <NumberField {...field} min={0} prefix="R" placeholder="Custom" />}
         </FormField>

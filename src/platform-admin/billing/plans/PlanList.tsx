@@ -72,6 +72,8 @@ export default function PlanList() {
     <>
       <DataTable
         label="Subscription Plans & Packages"
+        named
+        note="All prices excl. VAT (15%). Annual = Monthly × 10."
         name="plans"
         rows={plans}
         error={error}

@@ -42,12 +42,12 @@ export function AddAgentDialog({ onClose }: { onClose: () => void }) {
           <DialogTitle>Add Support Agent</DialogTitle>
         </DialogHeader>
         <DialogBody className="grid gap-4">
-          <Field label="User">
+          <Field label="Select User">
             {(aria) => (
               <LookupField
                 {...aria}
                 autoFocus
-                placeholder="Search by name or email"
+                placeholder="Choose a user"
                 shown={person?.label ?? ''}
                 onChoose={setPerson}
                 queryKey={['support_agents', 'candidates']}
@@ -55,7 +55,7 @@ export function AddAgentDialog({ onClose }: { onClose: () => void }) {
               />
             )}
           </Field>
-          <Field label="Max concurrent chats">
+          <Field label="Max Concurrent Chats">
             {(aria) => (
               <NumberField
                 {...aria}

@@ -39,7 +39,7 @@ const COLUMNS: DataColumn<SupportAgent>[] = [
   },
   {
     key: 'max_concurrent_chats',
-    header: 'Max concurrent chats',
+    header: 'Max Concurrent Chats',
     width: 190,
     sortable: false,
     cell: (agent) => <MaximumOf agent={agent} />,
@@ -70,8 +70,7 @@ export default function SupportAgentsPage() {
   return (
     <div className="flex h-full min-h-0 grow flex-col gap-3">
       <PageHeader
-        title="Support Agents"
-        subtitle={number && `${number.active} of ${number.all} active`}
+        title="Support Agents Management"
         actions={
           <Button onClick={() => setAdding(true)}>
             <Plus /> Add Agent
@@ -79,7 +78,8 @@ export default function SupportAgentsPage() {
         }
       />
       <DataTable
-        label="Support Agents"
+        label={`Active Support Agents${number ? ` (${number.active}/${number.all})` : ''}`}
+        named
         fill
         source={supportAgents}
         columns={COLUMNS}
@@ -115,7 +115,7 @@ function MaximumOf({ agent: { id, max_concurrent_chats } }: { agent: SupportAgen
   )
   return (
     <Select
-      aria-label="Max concurrent chats"
+      aria-label="Max Concurrent Chats"
       className="h-control-sm w-20"
       options={MAXIMA}
       value={String(max_concurrent_chats)}

@@ -1,6 +1,7 @@
-import { Printer } from 'lucide-react'
+import { Download, Printer, WifiOff } from 'lucide-react'
 import { useState } from 'react'
 import { dateTime } from '@/shared/officeText'
+import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Checkbox } from '@/ui/Checkbox'
 import { Field } from '@/ui/Field'
@@ -53,21 +54,36 @@ export default function OfflinePosReview({ tenantId, branchId }: OfflinePosRevie
     setSaid((before) => ({ ...before, kitchen: lines }))
     setReview((before) => ({ ...before, kdsResult: isPassed ? 'pass' : 'fail' }))
   }
-  const print = () => {
+  const download = () => {
     notify('Opening print-ready checklist. Choose “Save as PDF” in the print dialog.')
     window.print()
   }
 
   return (
     <div className="grid gap-4">
-      <PageHeader
-        title="POS Offline Architecture Review"
-        actions={
-          <Button variant="outline" className="print:hidden" onClick={print}>
-            <Printer aria-hidden /> Print review copy
-          </Button>
-        }
-      />
+      <div className="grid gap-2">
+        <div className="flex flex-wrap gap-2">
+          <Badge variant="info">
+            <WifiOff aria-hidden /> Offline POS
+          </Badge>
+          <Badge variant="secondary">Global Admin Support</Badge>
+          <Badge variant="secondary">Audit recall runbook</Badge>
+        </div>
+        <PageHeader
+          title="POS Offline Architecture Review"
+          subtitle="Full setup, test, failure simulation, KDS verification, recall and sign-off workflow for production offline POS continuity."
+          actions={
+            <>
+              <Button variant="outline" onClick={() => window.print()}>
+                <Printer aria-hidden /> Print review copy
+              </Button>
+              <Button onClick={download}>
+                <Download aria-hidden /> Download review checklist (PDF)
+              </Button>
+            </>
+          }
+        />
+      </div>
       <Section
         title="Non-negotiable pass criteria"
         note="Offline POS is production-safe only if these conditions remain true during an outage and reconnect."

@@ -1,10 +1,11 @@
+import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import { Link } from 'react-router'
 import { tabPath } from '@/backoffice/tabs/officePage'
 import { backendClient } from '@/core/backendClient'
 import type { Json } from '@/core/database.types'
 import { useTableNews } from '@/core/useTableNews'
-import { dateTime } from '@/shared/officeText'
+import { count, dateTime } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import type { RowSource } from '@/ui/dataTable/backendRows'
@@ -12,6 +13,7 @@ import { Facts } from '@/ui/Facts'
 import { SegmentedToggle } from '@/ui/SegmentedToggle'
 import { State } from '@/ui/State'
 import { useAddress } from '@/ui/useAddress'
+import { RefreshButton } from '../../audits/RefreshButton'
 
 interface LoggedMail {
   id: string
@@ -34,6 +36,18 @@ const mailsOf = (isReceived: boolean) =>
         'id, created_at, is_received, template_name, person, subject, status, error_message, metadata, details',
       )
       .eq('is_received', isReceived)) as unknown as RowSource<LoggedMail>
+
+const mailCounts = {
+  queryKey: ['mail_log', 'counts'],
+  async queryFn() {
+    const counted = async (isReceived: boolean) => {
+      const mails = backendClient.from('mail_log').select('id', { count: 'exact', head: true })
+      return (await mails.eq('is_received', isReceived).throwOnError()).count ?? 0
+    }
+    const [received, sent] = await Promise.all([counted(true), counted(false)])
+    return { received, sent }
+  },
+}
 
 const FAILED = ['failed', 'dlq', 'bounced', 'complained']
 
@@ -90,6 +104,7 @@ export default function EmailInbox() {
   const isReceived = address.get('show') !== 'sent'
   const source = useMemo(() => mailsOf(isReceived), [isReceived])
   const [opened, open] = useState<LoggedMail | null>(null)
+  const { data: counts } = useQuery(mailCounts)
   useTableNews('email-inbox-live', [{ table: 'email_audit_log' }, { table: 'email_send_log' }], ['mail_log'])
   return (
     <>
@@ -99,11 +114,12 @@ export default function EmailInbox() {
         columns={COLUMNS}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         onRowClick={open}
+        actions={<RefreshButton tables={['mail_log']} />}
         toolbar={
           <SegmentedToggle
             options={[
-              { value: 'received', label: 'Received' },
-              { value: 'sent', label: 'Sent' },
+              { value: 'received', label: `Received (${count(counts?.received)})` },
+              { value: 'sent', label: `Sent (${count(counts?.sent)})` },
             ]}
             value={isReceived ? 'received' : 'sent'}
             onChange={(shown) =>

@@ -162,7 +162,10 @@ export default function CredentialVault({ embedded }: { embedded?: boolean }) {
   ]
   return (
     <DataTable
-      {...(embedded ? { label: name } : { title: name })}
+      {...(embedded ? {} : { title: name })}
+      label="Terminal Credentials"
+      named="counted"
+      noMatch="No terminals match your search"
       source={terminals}
       columns={columns}
       defaultSort={{ key: 'terminal_code', direction: 'asc' }}

@@ -219,11 +219,14 @@ it('marks who doesn’t pay on a working day only, and charges nobody who has gi
     [leaving.id],
   )
   expect(await stateOf(leaving.id)).toMatchObject({ runs: ['cancelled'], papers: ['proforma cancelled'] })
+  await db.query(`update customers set contact_email = 'late@example.co.za' where id = $1`, [late.company])
   // The days of grace end on a Saturday.
   await collect('2027-01-10T12:00Z', gateway)
   expect(await stateOf(late.id)).toMatchObject({ status: 'past_due' })
   await collect('2027-01-11T04:00Z', gateway)
   expect(await stateOf(late.id)).toMatchObject({ status: 'suspended' })
+  const told = `select status from email_audit_log where tenant_id = $1 and template_name = 'subscription_suspended'`
+  expect(await value(db, told, late.company)).toBe('sent')
   expect(await stateOf(leaving.id)).toMatchObject({ status: 'active' })
   await collect('2027-01-29T04:00Z', gateway)
   expect(await stateOf(leaving.id)).toMatchObject({ status: 'cancelled' })

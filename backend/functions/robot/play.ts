@@ -81,6 +81,7 @@ async function trade({ request, read, backendUrl }: AskCall<unknown>, run: Run):
       ...STOCKROOM,
       ...SERVICE,
     ])
+    findings.add('data_population', 'The robot gets through its day', 'To the end', 'To the end')
   } catch (error) {
     findings.fail('data_population', 'The robot gets through its day', error, { severity: 'critical' })
   }

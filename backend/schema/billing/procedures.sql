@@ -376,6 +376,23 @@ begin
         select id from tenant_subscriptions
         where status = 'past_due' and grace_deadline <= _now limit 50 for update skip locked)
       returning tenant_id),
+    letters as (
+      select
+        tenant_id, coalesce(nullif(trim(billing_email), ''), contact_email) as recipient,
+        'Your Tillora subscription is suspended' as subject,
+        format(
+          E'The subscription of %s has not been paid within its days of grace, and is suspended. Your tills go on selling.\n\n'
+          'Please pay it under "My Subscription", or write to us if you have done so already.', customers.name) as body
+      from marked join customers on customers.id = tenant_id left join debtor_billing_profiles using (tenant_id)),
+    mailed as (
+      insert into internal.outbox (kind, recipient, subject, body)
+      select 'email', recipient, subject, body from letters where recipient <> ''),
+    logged as (
+      insert into email_audit_log (tenant_id, recipient_email, template_name, subject, status, error_message)
+      select
+        tenant_id, recipient, 'subscription_suspended', subject, case when recipient <> '' then 'sent' else 'failed' end,
+        case when recipient <> '' then null else 'The company has no e-mail address' end
+      from letters),
     told as (
       select internal.note_for_partner('churn_risk', tenant_id, jsonb_build_object('reason', 'unpaid')) from marked)
     select count(*) into _marked from marked left join told on true;

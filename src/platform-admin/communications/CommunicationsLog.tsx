@@ -53,6 +53,7 @@ const TEMPLATES: Record<string, string> = {
   robot_report: 'Robot Report',
   security_notice: 'Security Notice',
   settlement_statement: 'Settlement Statement',
+  subscription_suspended: 'Subscription Suspended',
   terminal_credentials: 'Terminal Credentials',
   ticket_reply: 'Ticket Reply',
   trial_drip: 'Trial Mail',

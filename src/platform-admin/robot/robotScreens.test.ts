@@ -40,10 +40,9 @@ it('lights a module up by its results, and leaves one without any waiting', () =
     { module: 'auto_fix', status: 'fail' },
   ] as const
   const states = Object.fromEntries(
-    moduleStates(results, 'workflow_recipe').map(({ id, status, passCount, testCount }) => [
-      id,
-      `${status} ${passCount}/${testCount}`,
-    ]),
+    moduleStates(results, { activeModule: 'workflow_recipe', isOver: false }).map(
+      ({ id, status, passCount, testCount }) => [id, `${status} ${passCount}/${testCount}`],
+    ),
   )
   expect(states).toMatchObject({
     createclient: 'fail 1/2',

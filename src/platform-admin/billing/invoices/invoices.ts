@@ -31,7 +31,7 @@ export const invoices = (() =>
     )) as unknown as RowSource<Invoice>
 
 export const DOCUMENT_TYPES = [
-  { value: 'proforma', label: 'Pro Formas', one: 'Pro Forma' },
+  { value: 'proforma', label: 'Pro Formas', one: 'Proforma' },
   { value: 'tax_invoice', label: 'Tax Invoices', one: 'Tax Invoice' },
   { value: 'credit_note', label: 'Credit Notes', one: 'Credit Note' },
 ] as const

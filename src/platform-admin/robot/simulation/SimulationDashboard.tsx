@@ -1,4 +1,4 @@
-import { Bot, Circle, Loader2 } from 'lucide-react'
+import { Bot, Circle, CircleMinus, Loader2 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { Badge } from '@/ui/Badge'
 import { cn } from '@/ui/cn'
@@ -18,7 +18,7 @@ interface SimulationDashboardProps {
 
 /** All that the robot can try, each lit up as its results come in, and the page where it lives. */
 export function SimulationDashboard({ activeModule, results, isRunning }: SimulationDashboardProps) {
-  const modules = moduleStates(results, activeModule)
+  const modules = moduleStates(results, { activeModule, isOver: !isRunning && results.length > 0 })
   const active = modules.find(({ module }) => module === activeModule)
   const list = useRef<HTMLUListElement>(null)
   const activeRow = useRef<HTMLLIElement>(null)
@@ -113,6 +113,7 @@ function ModuleRow({ module, isActive, ref }: ModuleRowProps) {
             </Badge>
           )}
           {isActive && <Badge variant="outline">{routeLabel}</Badge>}
+          {status === 'untested' && <span className="text-muted-foreground text-xs">Not tested</span>}
         </p>
         {(isActive || hasFailed) && <p className="text-muted-foreground text-xs">{detail}</p>}
       </div>
@@ -124,5 +125,6 @@ function ModuleSign({ status }: Pick<ModuleState, 'status'>) {
   if (status === 'running')
     return <Loader2 aria-label="Running" className="size-4 animate-spin text-primary" />
   if (status === 'waiting') return <Circle aria-label="Waiting" className="size-4 text-mark" />
+  if (status === 'untested') return <CircleMinus aria-hidden className="size-4 text-muted-foreground" />
   return <ResultSign status={status} />
 }

@@ -34,7 +34,7 @@ const COLUMNS: DataColumn<DemoRun>[] = [
   {
     key: 'status',
     header: 'Status',
-    width: 210,
+    width: 150,
     sortable: false,
     hideOnPhone: true,
     cell: ({ status }) => <DemoRunState status={status} />,

@@ -33,7 +33,7 @@ const columnsWith = (...own: DataColumn<ErrorRow>[]): DataColumn<ErrorRow>[] => 
   {
     key: 'error_type',
     header: 'Type',
-    width: 140,
+    width: 120,
     searchable: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -41,7 +41,7 @@ const columnsWith = (...own: DataColumn<ErrorRow>[]): DataColumn<ErrorRow>[] => 
   {
     key: 'severity',
     header: 'Severity',
-    width: 104,
+    width: 96,
     sortable: false,
     hideOnPhone: true,
     cell: (error) => <ErrorSeverity {...error} />,
@@ -51,7 +51,7 @@ const columnsWith = (...own: DataColumn<ErrorRow>[]): DataColumn<ErrorRow>[] => 
     header: 'Times',
     hint: 'How often it was reported that day. One row stands for all reports of the same cause.',
     numeric: true,
-    width: 80,
+    width: 66,
     sortable: false,
     hideOnPhone: true,
     cell: ({ occurrences }) => count(occurrences),
@@ -59,7 +59,7 @@ const columnsWith = (...own: DataColumn<ErrorRow>[]): DataColumn<ErrorRow>[] => 
   {
     key: 'user_email',
     header: 'User',
-    width: 130,
+    width: 100,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ user_email }) => user_email ?? 'System',
@@ -67,7 +67,7 @@ const columnsWith = (...own: DataColumn<ErrorRow>[]): DataColumn<ErrorRow>[] => 
   {
     key: 'is_resolved',
     header: 'Status',
-    width: 112,
+    width: 108,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ is_resolved }) => <State>{is_resolved ? 'Resolved' : 'Unresolved'}</State>,
@@ -75,7 +75,7 @@ const columnsWith = (...own: DataColumn<ErrorRow>[]): DataColumn<ErrorRow>[] => 
   {
     key: 'timestamp',
     header: 'Last Seen',
-    width: 148,
+    width: 140,
     hideOnPhone: true,
     // The year takes room from the message, and the newest stand on top.
     cell: ({ timestamp }) => metAt(timestamp).replace(/ \d{4}/, ''),

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { formatDistanceToNowStrict } from 'date-fns'
-import { Wifi } from 'lucide-react'
+import { Clock, Siren, TriangleAlert, Wifi } from 'lucide-react'
 import { CountCard } from '@/ui/CountCard'
 import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
 import { StatRow } from '@/ui/StatCard'
@@ -10,9 +10,9 @@ import { FleetPage } from './FleetPage'
 import { type FleetTerminal, fleetFigures, narrowedTo, offlineTerminals, useFleetNews } from './fleet'
 
 const OFFLINE_ALERT_LEVELS = {
-  warn: { label: '4h+ offline', needs: 'soon' },
-  alert: { label: '24h+ offline', needs: 'soon' },
-  critical: { label: '72h+ CRITICAL', needs: 'now' },
+  warn: { label: '4h+ offline', needs: 'soon', icon: Clock },
+  alert: { label: '24h+ offline', needs: 'soon', icon: TriangleAlert },
+  critical: { label: '72h+ CRITICAL', needs: 'now', icon: Siren },
 } as const
 type Level = keyof typeof OFFLINE_ALERT_LEVELS
 const LEVELS = Object.keys(OFFLINE_ALERT_LEVELS) as Level[]
@@ -64,6 +64,8 @@ export default function OfflineTerminalsPanel() {
             key={level}
             failed={isError}
             label={OFFLINE_ALERT_LEVELS[level].label}
+            icon={OFFLINE_ALERT_LEVELS[level].icon}
+            color={OFFLINE_ALERT_LEVELS[level].needs === 'now' ? 'destructive' : 'warning'}
             count={figures?.offline[level]}
             sub="Terminals"
             to={narrowedTo('offline-terminals', 'offline_alert_level', [level])}
@@ -72,6 +74,8 @@ export default function OfflineTerminalsPanel() {
         <CountCard
           failed={isError}
           label="Recently online"
+          icon={Wifi}
+          color="success"
           count={figures?.online}
           sub={
             figures?.online === 0

@@ -22,7 +22,7 @@ const COLUMNS: DataColumn<FleetTerminal>[] = [
   {
     key: 'platform',
     header: 'Platform',
-    width: 80,
+    width: 76,
     hideOnPhone: 'entirely',
     cell: ({ platform }) => capitalised(platform ?? ''),
   },
@@ -37,7 +37,7 @@ const COLUMNS: DataColumn<FleetTerminal>[] = [
     key: 'shell_version',
     header: 'Shell version',
     hint: 'The version of the desktop application.',
-    width: 110,
+    width: 104,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ is_desktop, shell_version }) => (is_desktop ? (shell_version ?? '—') : 'n/a'),
@@ -52,7 +52,7 @@ const COLUMNS: DataColumn<FleetTerminal>[] = [
   {
     key: 'last_seen',
     header: 'Last heartbeat',
-    width: 128,
+    width: 120,
     hideOnPhone: true,
     cell: ({ last_seen }) => (last_seen ? ago(last_seen) : 'Never'),
   },

@@ -60,7 +60,7 @@ function Visits({ days, Part }: { days: number; Part: VisitPart }) {
     return (
       <EmptyState
         title="Not counted yet"
-        description="30 and 90 days are counted once a night. Choose a shorter time to see the visits until now."
+        description="So many visits are counted once a night. Choose a shorter time to see the visits until now."
       />
     )
   }

@@ -30,7 +30,7 @@ export function TillPicture() {
         </p>
       </div>
       <div className="absolute -bottom-20 -left-6 w-56 rounded-xl border bg-background p-4 shadow-2xl">
-        <p className="text-muted-foreground text-sm">Today’s Revenue</p>
+        <p className="text-muted-foreground text-sm">Today's Revenue</p>
         <p className="font-bold text-2xl tabular-nums">R 582,490</p>
         <p className="mt-3 h-1.5 rounded-full bg-foreground/15">
           <span className="block h-full w-2/3 rounded-full bg-primary" />

@@ -11,11 +11,11 @@ import { IssueInvoiceForm } from './IssueInvoiceForm'
 import { DOCUMENT_TYPES, type Invoice, invoices, markPaid, printInvoice } from './invoices'
 
 const COLUMNS: DataColumn<Invoice>[] = [
-  { key: 'client', header: 'Client', width: 110, searchable: true, cell: ({ client }) => client ?? '—' },
+  { key: 'client', header: 'Client', width: 104, searchable: true, cell: ({ client }) => client ?? '—' },
   {
     key: 'invoice_number',
     header: 'Number',
-    width: 136,
+    width: 170,
     searchable: true,
     hideOnPhone: true,
   },
@@ -55,7 +55,7 @@ const COLUMNS: DataColumn<Invoice>[] = [
   {
     key: 'discount_amount',
     header: 'Discount',
-    width: 76,
+    width: 72,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',

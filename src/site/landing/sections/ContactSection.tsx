@@ -42,7 +42,7 @@ const id = 'contact'
 export function ContactSection() {
   return (
     <Band tone="navy" id="contact" inner="max-w-6xl">
-      <BandHeading over="Get In Touch">Let’s Talk About Your Business</BandHeading>
+      <BandHeading over="Get In Touch">Let's Talk About Your Business</BandHeading>
       <div className="grid gap-10 lg:grid-cols-2 lg:gap-14">
         <ul className="grid content-start gap-7">
           {DETAILS.map((detail) => (

@@ -44,7 +44,8 @@ const tiles = (till: Page) => till.getByRole('region', { name: 'Products' })
 
 test('a restaurant photographs its menu, and an open till sells the dishes', async ({ browser }) => {
   const { phone, till } = await phoneAndTill(browser, 'menu-import', 'cpt-t1')
-  await phone.getByLabel('Menu', { exact: true }).setInputFiles(await photo(phone))
+  // Without a model the only one that is known.
+  await phone.getByLabel('Menu', { exact: true }).setInputFiles('backend/seed/pictures/menu.jpg')
   await phone.getByLabel('Price of Smash burger').fill('120')
   await phone.getByRole('button', { name: 'Import 8 Products' }).tap()
   await expect(phone.getByRole('heading', { name: 'Import Complete' })).toBeVisible()

@@ -14,6 +14,11 @@ export const AI_FEATURE_USAGE_LABELS: Record<string, UsageLabel> = {
     note: 'AI required for image OCR',
   },
   'ocr-menu': { label: 'Menu OCR (menu import)', kind: 'essential', note: 'AI required for image OCR' },
+  'stocktake-ocr-count': {
+    label: 'Count sheet OCR',
+    kind: 'essential',
+    note: 'AI required for image OCR',
+  },
   'generate-product-image': {
     label: 'Product image generation',
     kind: 'optional',

@@ -22,9 +22,9 @@ interface PhotoGoodsProps {
 export function PhotoGoods({ desk, onNumber, onPhoto, onGoods }: PhotoGoodsProps) {
   const [lines, setLines] = useState<readonly ReadLine[]>([])
   const reading = useSave((photo: File) => readPhoto(desk, photo), {
-    success: ({ lines }) => ({
+    success: ({ lines, note }) => ({
       title: 'Scan complete',
-      description: `${lines.length} lines extracted — confirm each row.`,
+      description: [`${lines.length} lines extracted — confirm each row.`, note].filter(Boolean).join(' '),
     }),
     failure: 'Scan failed',
     onSaved(note) {

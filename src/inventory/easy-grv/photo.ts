@@ -24,6 +24,8 @@ export interface ReadLine {
 export interface ReadNote {
   number: string | null
   lines: ReadLine[]
+  /** What the reader has to know about it. */
+  note?: string
 }
 
 export async function readPhoto(desk: DeliveryDesk, photo: File): Promise<ReadNote> {
@@ -34,6 +36,7 @@ export async function readPhoto(desk: DeliveryDesk, photo: File): Promise<ReadNo
   const { matches } = await askAtDesk(desk, 'match_goods', { texts })
   return {
     number: note.document_number ?? null,
+    note: note.note,
     lines: note.line_items.map(({ quantity, unit_cost, uncertain }, at) => ({
       key: at,
       text: texts[at] || '(no description)',

@@ -14,9 +14,12 @@ export const USUAL_HOURS = 720
 const AI_FEATURE_LABELS: Record<string, string> = {
   'ocr-grv': 'GRV OCR (supplier invoice scan)',
   'ocr-menu': 'Menu OCR',
+  'stocktake-ocr-count': 'Count sheet OCR',
   'generate-product-image': 'Product image generation',
   'ask-tillora': 'Ask Tillora assistant',
   'zippie-help': 'Zippi help bubble',
+  'ai-tester': 'AI Tester',
+  'academy-refresh': 'Academy articles',
   'run-bi-analysis': 'BI deep analysis',
   unknown: 'Untagged (legacy — fixed)',
 }

@@ -53,7 +53,7 @@ const COLUMNS: DataColumn<RestorePoint>[] = [
     key: 'backup_scope',
     header: 'Scope',
     sortable: false,
-    width: 90,
+    width: 98,
     hideOnPhone: 'entirely',
     cell: (point) => <State>{scopeOf(point)}</State>,
   },
@@ -62,7 +62,7 @@ const COLUMNS: DataColumn<RestorePoint>[] = [
     header: 'Tables',
     numeric: true,
     sortable: false,
-    width: 64,
+    width: 60,
     hideOnPhone: 'entirely',
     cell: ({ table_count }) => count(table_count),
   },
@@ -80,7 +80,7 @@ const COLUMNS: DataColumn<RestorePoint>[] = [
     header: 'Size',
     numeric: true,
     sortable: false,
-    width: 78,
+    width: 90,
     hideOnPhone: 'entirely',
     cell: ({ size_bytes }) => sizeText(size_bytes),
   },
@@ -138,7 +138,7 @@ function Backups() {
   }
   return (
     <div className="grid min-w-0 gap-4">
-      <PageHeader title="System Backup & Restore" />
+      <PageHeader title="System Backup & Restore" actions={<RefreshButton tables={['system_backups']} />} />
       <CreateBackups />
       <DataTable
         label="Restore Point Selection"
@@ -148,18 +148,16 @@ function Backups() {
         filters={[scopeFilter(counts)]}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         searchPlaceholder="Search place or label..."
-        toolbar={<RefreshButton tables={['system_backups']} />}
         empty={{
           icon: Shield,
           title: 'No backups yet',
           description: 'Click "Backup Everything" to create your first full backup.',
         }}
         onRowClick={open}
-        rowButtons={['Download', 'Restore']}
+        rowButtons={['Restore']}
         rowMenu={(point) => [
           Boolean(point.storage_path) && {
             label: 'Download',
-            inRow: true,
             onSelect: () => downloading.mutate(point),
           },
           Boolean(point.storage_path) && {

@@ -1,5 +1,13 @@
 import { z } from 'zod'
-import { askModel, noModel, readFlag, readList, readNumber, readText } from './assistant/askModel'
+import {
+  askModel,
+  noModel,
+  readableType,
+  readFlag,
+  readList,
+  readNumber,
+  readText,
+} from './assistant/askModel'
 import { modelOf } from './assistant/model'
 import { isSample, SAMPLE_NOTE } from './assistant/samplePhoto'
 import { noteAiCall } from './runtime/aiCalls'
@@ -76,17 +84,17 @@ export default serverFunction({
   }),
   async ask({ input, setting, inTransaction }): Promise<{ tenantId: string; note: DeliveryNote }> {
     const tenantId = await inTransaction((call) => companyThatReceives(call, input))
-    const { imageBase64: base64, mimeType } = input
+    const { imageBase64: base64 } = input
     const model = modelOf(setting)
     if (!model) {
       if (await isSample(base64, SAMPLE_DIGEST)) return { tenantId, note: { ...SAMPLE, note: SAMPLE_NOTE } }
       throw noModel('no delivery note can be read. Type the lines')
     }
-    if (!/^image\/(png|jpeg|webp|gif)$/.test(mimeType)) throw new Refusal(NOTHING_READ)
+    if (!readableType(base64)) throw new Refusal(NOTHING_READ)
     const note = await askModel(model, {
       instructions: INSTRUCTIONS,
       text: 'Read this paper.',
-      file: { mimeType, base64 },
+      file: base64,
       answer: READ_NOTE,
     })
     if (note.line_items.length === 0) throw new Refusal(NOTHING_READ)

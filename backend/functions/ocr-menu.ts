@@ -1,5 +1,13 @@
 import { z } from 'zod'
-import { askModel, noModel, readFlag, readList, readNumber, readText } from './assistant/askModel'
+import {
+  askModel,
+  noModel,
+  readableType,
+  readFlag,
+  readList,
+  readNumber,
+  readText,
+} from './assistant/askModel'
 import { modelOf } from './assistant/model'
 import { isSample, SAMPLE_NOTE } from './assistant/samplePhoto'
 import { mustKeepProducts } from './catalogue/productKeepers'
@@ -32,8 +40,6 @@ interface MenuProduct {
   uncertain?: boolean
 }
 
-/** How the base64 of a JPEG, PNG, WEBP, GIF and PDF begins. */
-const READABLE = /^(\/9j\/|iVBORw0K|UklGR|R0lGOD|JVBERi0)/
 /** 10 MB, in base64. */
 const LONGEST_FILE = 14_000_000
 const NOTHING_READ = 'No menu could be read in this file. Take a sharp photo of it, or save it as JPG or PDF.'
@@ -88,17 +94,16 @@ export default serverFunction({
   async ask({ input, setting, inTransaction }): Promise<Menu> {
     await inTransaction((call) => mustKeepProducts(call, input.tenant_id || null))
     const { imageBase64: base64 } = input
-    if (!READABLE.test(base64)) throw new Refusal(NOTHING_READ)
+    if (!readableType(base64)) throw new Refusal(NOTHING_READ)
     const model = modelOf(setting)
     if (!model) {
       if (await isSample(base64, SAMPLE_DIGEST)) return { ...SAMPLE, note: SAMPLE_NOTE }
       throw noModel('menus can’t be read')
     }
-    const mimeType = base64.startsWith('JVBERi0') ? 'application/pdf' : input.mimeType
     const read = await askModel(model, {
       instructions: INSTRUCTIONS,
       text: 'Read this menu.',
-      file: { mimeType, base64 },
+      file: base64,
       answer: READ_MENU,
     })
     const products = read.products.filter((product) => product.name)

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { askModel, noModel, readList, readNumber, readText } from './assistant/askModel'
+import { askModel, noModel, readableType, readList, readNumber, readText } from './assistant/askModel'
 import { modelOf } from './assistant/model'
 import { isSample, SAMPLE_NOTE } from './assistant/samplePhoto'
 import { noteAiCall } from './runtime/aiCalls'
@@ -63,7 +63,7 @@ export default serverFunction({
     ),
   }),
   async ask({ input, read, setting }): Promise<ReadSheet> {
-    const { tenant_id: tenantId, imageBase64: base64, mimeType, items } = input
+    const { tenant_id: tenantId, imageBase64: base64, items } = input
     const allowed = await read('select where $1 = any (access.tenants())', [tenantId])
     if (allowed.length === 0) throw new Refusal('You have no right to count here.')
     const model = modelOf(setting)
@@ -76,11 +76,11 @@ export default serverFunction({
       })
       return { rows, note: SAMPLE_NOTE }
     }
-    if (!/^image\/(png|jpeg|webp|gif)$/.test(mimeType)) throw new Refusal('This is no photo.')
+    if (!readableType(base64)) throw new Refusal('This is no photo.')
     const sheet = await askModel(model, {
       instructions: INSTRUCTIONS,
       text: `The lines of the stocktake:\n${items.map((item) => JSON.stringify(item)).join('\n')}`,
-      file: { mimeType, base64 },
+      file: base64,
       answer: READ_SHEET,
     })
     const open = new Set(items.map(({ line_no }) => line_no))

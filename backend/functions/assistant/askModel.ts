@@ -2,6 +2,8 @@ import { z } from 'zod'
 import { type AskCall, Refusal } from '../runtime/define'
 import { type Model, modelOf } from './model'
 
+const PDF = 'application/pdf'
+
 /** Pages wait two minutes for the whole reply. */
 const PATIENCE_MS = 100_000
 
@@ -19,8 +21,8 @@ export interface Work<Answer extends z.ZodType> {
   /** What to do, and how the JSON of the answer is built. */
   instructions: string
   text: string
-  /** A photo, or a paper as PDF. */
-  file?: { mimeType: string; base64: string }
+  /** A photo, or a paper as PDF, in base64. */
+  file?: string
   answer: Answer
   patienceMs?: number
 }
@@ -67,9 +69,22 @@ export async function drawByModel(model: Model, prompt: string): Promise<Blob> {
   return new Blob([bytes], { type })
 }
 
-const partOf = ({ mimeType, base64 }: { mimeType: string; base64: string }) => {
-  const url = `data:${mimeType};base64,${base64}`
-  return mimeType === 'application/pdf'
+/** How files begin that models can read, in base64. What a browser calls a file says less. */
+const READABLE: [begins: string, type: string][] = [
+  ['/9j/', 'image/jpeg'],
+  ['iVBORw0K', 'image/png'],
+  ['UklGR', 'image/webp'],
+  ['R0lGOD', 'image/gif'],
+  ['JVBERi0', PDF],
+]
+
+export const readableType = (base64: string): string | undefined =>
+  READABLE.find(([begins]) => base64.startsWith(begins))?.[1]
+
+const partOf = (base64: string) => {
+  const type = readableType(base64)
+  const url = `data:${type};base64,${base64}`
+  return type === PDF
     ? { type: 'file', file: { filename: 'paper.pdf', file_data: url } }
     : { type: 'image_url', image_url: { url } }
 }

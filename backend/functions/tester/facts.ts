@@ -36,7 +36,8 @@ const FACTS: Fact[] = [
     title: 'Errors of the last 7 days that nobody has resolved, by cause. "at" is the page or function.',
     types: ['security', 'performance', 'ui', 'hardware'],
     query: `select error_type as type, ${PLAIN_MESSAGE} as message, severity, sum(occurrences) as times,
-        max(split_part(coalesce(context ->> 'route', context ->> 'url', context ->> 'component'), '?', 1)) as at
+        max(regexp_replace(
+          split_part(coalesce(context ->> 'route', context ->> 'url', context ->> 'component'), '?', 1), '/[^/]{16,}', '/…', 'g')) as at
       from error_logs where not is_resolved and timestamp > now() - interval '7 days'
       group by 1, 2, 3 order by times desc limit 60`,
   },

@@ -107,13 +107,15 @@ export async function seedPeople(sql: Sql, passwordHash: string): Promise<void> 
   await insertRows(
     sql,
     'auth.users',
-    SIGNED_UP.map(({ id, email, name }) => ({
+    SIGNED_UP.map(({ id, email, name, role }) => ({
       id,
       email,
       encrypted_password: passwordHash,
       email_confirmed_at: joined,
       raw_user_meta_data: { full_name: name },
       created_at: joined,
+      // Whoever runs a company has been there, or news would reach nobody.
+      last_sign_in_at: role === 'customer_admin' ? joined : null,
     })),
   )
   await insertRows(

@@ -26,7 +26,7 @@ function Places({ places: [first, ...more] }: Pick<DirectoryUser, 'places'>) {
   )
 }
 
-const NEEDS = { pending: 'soon', verified: undefined } as const
+const NEEDS = { blocked: 'now', pending: 'soon', verified: undefined } as const
 
 const COLUMNS: DataColumn<DirectoryUser>[] = [
   {
@@ -34,10 +34,8 @@ const COLUMNS: DataColumn<DirectoryUser>[] = [
     header: 'Name',
     searchable: true,
     cell: (user) => (
-      <span className="flex min-w-0 items-center gap-2">
-        <span className="truncate">{titleOf(user)}</span>
-        {user.is_blocked && <State needs="now">Blocked</State>}
-        {user.is_protected && <State>Protected</State>}
+      <span className="truncate" data-blocked={user.is_blocked || undefined}>
+        {titleOf(user)}
       </span>
     ),
   },
@@ -61,9 +59,8 @@ const COLUMNS: DataColumn<DirectoryUser>[] = [
     width: 100,
     sortable: false,
     hideOnPhone: true,
-    // That somebody is blocked stands beside the name.
-    cell: ({ email_confirmed }) => {
-      const status = email_confirmed ? 'verified' : 'pending'
+    cell: ({ status, is_protected }) => {
+      if (is_protected && status !== 'blocked') return <State>Protected</State>
       return <State needs={NEEDS[status]}>{titled(status)}</State>
     },
   },
@@ -78,6 +75,10 @@ const COLUMNS: DataColumn<DirectoryUser>[] = [
     cell: ({ last_sign_in }) => (last_sign_in ? day(last_sign_in) : 'Never'),
   },
 ]
+
+/** Nothing shows through it, for the name stays in sight over the others. */
+const TINTS_BLOCKED =
+  '[&_tr:has([data-blocked])]:bg-[color-mix(in_srgb,var(--destructive-base)_6%,var(--card-base))]'
 
 /** In place of what an equal could do with him. */
 const SUPER_ADMIN_REQUIRED = { label: 'Super Admin required', disabled: true, onSelect: () => {} }
@@ -148,6 +149,7 @@ export function PeopleList({ onShowHistory }: { onShowHistory: (userId: string) 
     <>
       <DataTable
         fill
+        className={TINTS_BLOCKED}
         name="users"
         label="All Users"
         source={allUsers}

@@ -4,8 +4,8 @@ import { checkClock } from '../reportMails/dueTimes'
 import { Refusal, serverFunction } from './runtime/define'
 
 /**
- * Makes or changes a scheduled report. Who it is for is decided when it is made: whoever works at one branch schedules that
- * branch alone, and an edit from a branch doesn't narrow the company's report to it.
+ * Makes or changes a scheduled report. Whoever works at one branch schedules that branch alone, and whoever gives a schedule to
+ * another one needs the right at both.
  */
 export default serverFunction({
   access: 'signed-in',
@@ -15,6 +15,8 @@ export default serverFunction({
     isNew: z.boolean(),
     customerId: z.uuid('Select a tenant for this schedule'),
     branchId: z.uuid().nullable(),
+    /** Where it belonged when it was opened. An earlier release can't change that, and doesn't say it. */
+    seenBranchId: z.uuid().nullish(),
     name: z.string().trim().max(100).nullable(),
     reportKey: z.string(),
     cron: z.string().trim().max(100),
@@ -24,6 +26,7 @@ export default serverFunction({
   }),
   async run({ sql, caller, input }) {
     const { id, isNew, customerId, branchId, reportKey, cron, timezone, recipients } = input
+    const seenBranchId = isNew || input.seenBranchId === undefined ? branchId : input.seenBranchId
     if (!SCHEDULED_REPORTS.some(({ key }) => key === reportKey)) throw new Refusal('Choose a report')
     try {
       checkClock({ cron, timezone })
@@ -34,12 +37,15 @@ export default serverFunction({
     const { rows } = await sql.query<{ groupIds: string[] }>(
       `select array(
          select id from bi_report_recipient_groups where customer_id = $1 and id = any ($3::uuid[])) as "groupIds"
-       where case
-         when $2::uuid is null then $1 = any (access.tenants('office', '{view_analytics}'))
-         else exists (
-           select from branches where id = $2 and customer_id = $1 and id = any (access.branches('manager', '{view_analytics}')))
-       end`,
-      [customerId, branchId, input.groupIds],
+       where not exists (
+         select from unnest($2::uuid[]) as place (id)
+         where not case
+           when place.id is null then $1 = any (access.tenants('office', '{view_analytics}'))
+           else exists (
+             select from branches
+             where id = place.id and customer_id = $1 and id = any (access.branches('manager', '{view_analytics}')))
+         end)`,
+      [customerId, [branchId, seenBranchId], input.groupIds],
     )
     if (!rows[0]) throw new Refusal('You have no right to schedule these figures.', {}, 403)
     const { groupIds } = rows[0]
@@ -69,10 +75,12 @@ export default serverFunction({
            where bi_report_schedules.user_id = excluded.user_id`
         : // Whoever changes it stands for it from now on: it shows what he may see.
           `update bi_report_schedules set
-             name = $4, report_key = $5, schedule_cron = $6, timezone = $7, recipients = $8, recipient_group_ids = $9,
-             user_id = $10
-           where id = $1 and customer_id = $2 and branch_id is not distinct from $3`,
-      row,
+             branch_id = $3, name = $4, report_key = $5, schedule_cron = $6, timezone = $7, recipients = $8,
+             recipient_group_ids = $9, user_id = $10
+           where id = $1 and customer_id = $2
+             -- Where it is to be already, an earlier answer was lost.
+             and (branch_id is not distinct from $11 or branch_id is not distinct from $3)`,
+      isNew ? row : [...row, seenBranchId],
     )
     if (!affected) throw new Refusal('This schedule is gone, or belongs to another store.')
     return { ok: true }

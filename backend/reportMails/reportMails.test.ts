@@ -179,6 +179,38 @@ it('does without a group that was deleted, and says so where nobody is left', as
   ])
 })
 
+it('gives a schedule to another place only for who keeps both', async () => {
+  const { customer_admin, branch_manager } = tenant.people
+  const id = await schedule(customer_admin.id, ['a@one.test'])
+  const save = async (
+    person: typeof customer_admin,
+    branchId: string | null,
+    seenBranchId?: string | null,
+  ) => {
+    const client = await clientFor(backend, person)
+    const body = { id, isNew: false, customerId: tenant.id, branchId, seenBranchId, name: null, groupIds: [] }
+    const rest = {
+      reportKey: 'vat-detail',
+      cron: '0 7 * * *',
+      timezone: TIMEZONE,
+      recipients: ['a@one.test'],
+    }
+    return (await client.functions.invoke('save-report-schedule', { body: { ...body, ...rest } })).data
+  }
+  const place = async () =>
+    (await rows<{ branch_id: string }>('select branch_id from bi_report_schedules'))[0]
+
+  // The company's report isn't narrowed to a store by its manager, whatever he says that he has seen.
+  expect(await save(branch_manager, tenant.branchId, null)).not.toMatchObject({ ok: true })
+  expect(await save(branch_manager, tenant.branchId)).not.toMatchObject({ ok: true })
+  expect(await place()).toEqual({ branch_id: null })
+
+  expect(await save(customer_admin, tenant.branchId, null)).toMatchObject({ ok: true })
+  expect(await place()).toEqual({ branch_id: tenant.branchId })
+  // The same once more, after an answer that was lost.
+  expect(await save(customer_admin, tenant.branchId, null)).toMatchObject({ ok: true })
+})
+
 it('is no way to send letters without end', async () => {
   const { customer_admin } = tenant.people
   // Mails go to who has signed in before.

@@ -2,12 +2,14 @@ import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { copyText } from '@/shared/files'
 import { count, dateTime } from '@/shared/officeText'
+import { Alert } from '@/ui/Alert'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { notify } from '@/ui/toast'
-import { type AddressHealth, type Delivery, deliveriesOf, healthOf, traceOf } from './deliveries'
+import { type AddressHealth, type Delivery, deliveriesOf, healthOf, traceOf, utc } from './deliveries'
+import { PanelHead } from './PanelHead'
 
 const HEALTH = {
   critical: <State needs="now">Critical</State>,
@@ -63,34 +65,44 @@ const MAILS: DataColumn<Delivery>[] = [
   },
   {
     key: 'resend_id',
-    header: 'Message ID',
+    header: 'Resend ID',
     width: 150,
     hideOnPhone: 'entirely',
-    cell: ({ resend_id }) => resend_id ?? '—',
+    cell: ({ resend_id }) =>
+      resend_id ? <span title={resend_id}>{`${resend_id.slice(0, 8)}…${resend_id.slice(-4)}`}</span> : '—',
   },
   {
     key: 'created_at',
-    header: 'Sent',
-    width: 170,
+    header: 'Sent (UTC)',
+    width: 190,
     hideOnPhone: true,
-    cell: ({ created_at }) => dateTime(created_at),
+    cell: ({ created_at }) => utc(created_at),
   },
 ]
 
 async function copyTrace(mail: Delivery) {
   if (await copyText(traceOf(mail)))
     notify.success('Copied to clipboard', { description: 'Send this trace to the mail admin.' })
-  else notify.error('Copy failed', { description: 'The browser refused the clipboard.' })
+  else notify.error('Copy failed', { description: 'Select the trace manually.' })
 }
+
+/** An address that was looked for in one of the lists is found in the other too. */
+const FOUND_IN_BOTH = { name: 'mails', searchPlaceholder: 'Filter by email…' }
 
 /** Which addresses the mails reach, and how to find one that never came. */
 export function DeliveryHealth({ tenantId }: { tenantId: string }) {
-  const { data: mails, error, refetch } = useQuery(deliveriesOf(tenantId))
+  const { data: mails, error, refetch, isFetching } = useQuery(deliveriesOf(tenantId))
   const addresses = useMemo(() => mails && healthOf(mails), [mails])
   const of = (health: AddressHealth['health']) =>
     count(addresses?.filter((address) => address.health === health).length)
   return (
     <div className="grid grid-cols-1 gap-4">
+      <PanelHead
+        title="Recipient Delivery Health & Admin Trace"
+        note="Per-recipient success rates over the last 30 days. Use the trace button to generate a copy-ready ticket for the recipient's mail admin (M365 / Google Workspace)."
+        isReading={isFetching}
+        onRefresh={refetch}
+      />
       <StatRow>
         <StatCard label="Recipients" value={count(addresses?.length)} sub="Of the last 30 days" />
         <StatCard label="Healthy" value={of('healthy')} sub="95% and more arrive" />
@@ -105,7 +117,7 @@ export function DeliveryHealth({ tenantId }: { tenantId: string }) {
             content: (
               <DataTable
                 label="Per-Recipient Health"
-                name="addresses"
+                {...FOUND_IN_BOTH}
                 rows={addresses}
                 error={error}
                 onRetry={refetch}
@@ -118,19 +130,29 @@ export function DeliveryHealth({ tenantId }: { tenantId: string }) {
             value: 'trace',
             label: 'Admin Trace Helper',
             content: (
-              <DataTable
-                label="Sent mails"
-                name="mails"
-                rows={mails}
-                error={error}
-                onRetry={refetch}
-                columns={MAILS}
-                rowButtons={['Copy trace']}
-                rowMenu={(mail) => [
-                  { label: 'Copy trace', inRow: true, onSelect: () => void copyTrace(mail) },
-                ]}
-                empty={{ title: 'No sends found.' }}
-              />
+              <div className="grid grid-cols-1 gap-4">
+                <Alert>
+                  <p>
+                    Click <b>Copy trace</b> on any send to generate a ready-to-paste email for the recipient's
+                    mail administrator. Includes Resend message ID and exact UTC timestamp — the two values
+                    most mail admins need to locate the message in their quarantine, message trace, or
+                    transport rules.
+                  </p>
+                </Alert>
+                <DataTable
+                  label="Sent mails"
+                  {...FOUND_IN_BOTH}
+                  rows={mails}
+                  error={error}
+                  onRetry={refetch}
+                  columns={MAILS}
+                  rowButtons={['Copy trace']}
+                  rowMenu={(mail) => [
+                    { label: 'Copy trace', inRow: true, onSelect: () => void copyTrace(mail) },
+                  ]}
+                  empty={{ title: 'No sends found.' }}
+                />
+              </div>
             ),
           },
         ]}

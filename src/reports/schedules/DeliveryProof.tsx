@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { formatDistanceToNow } from 'date-fns'
+import { Info } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { counted } from '@/shared/counted'
 import { copyText } from '@/shared/files'
@@ -7,12 +8,15 @@ import { dateTime } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { Progress } from '@/ui/Progress'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { Select } from '@/ui/Select'
 import { State } from '@/ui/State'
+import { Tooltip } from '@/ui/Tooltip'
 import { notify } from '@/ui/toast'
 import { checkProofs, deliveriesOf, gapsOf, type Proof, proofsOf, triageOf } from './deliveries'
+import { PanelHead } from './PanelHead'
 import { scheduledReportName } from './scheduledReports'
 import { runsOf } from './schedules'
 
@@ -33,6 +37,9 @@ const NEEDS = {
 } as const
 
 type Verdict = keyof typeof NEEDS
+
+const MISSING =
+  'Runner reported success but no row landed in email_audit_log within the expected window. An automated alert was raised in error_logs with this message ID.'
 
 const columnsOf = (verdictOf: (proof: Proof) => Verdict): DataColumn<Proof>[] => [
   { key: 'email', header: 'Recipient', searchable: true },
@@ -59,7 +66,7 @@ const columnsOf = (verdictOf: (proof: Proof) => Verdict): DataColumn<Proof>[] =>
     cell: (proof) => {
       const verdict = verdictOf(proof)
       return (
-        <span title={proof.error}>
+        <span title={verdict === 'Audit Missing' ? MISSING : proof.error}>
           <State needs={NEEDS[verdict]}>{verdict}</State>
         </span>
       )
@@ -67,31 +74,37 @@ const columnsOf = (verdictOf: (proof: Proof) => Verdict): DataColumn<Proof>[] =>
   },
   {
     key: 'message_id',
-    header: 'Message ID',
+    header: 'Resend ID',
     width: 100,
     hideOnPhone: 'entirely',
     cell: ({ message_id }) => message_id ?? '—',
   },
   {
     key: 'confirmed_at',
-    header: 'Logged At',
+    header: 'Audit Logged At',
     width: 150,
     hideOnPhone: 'entirely',
     cell: ({ confirmed_at }) => dateTime(confirmed_at),
   },
 ]
 
+const searchFor = (subject: string) => `subject:"${subject}"`
+
 async function copySearch({ subject }: Proof) {
-  const search = `subject:"${subject}"`
+  const search = searchFor(subject)
   if (await copyText(search)) notify.success('Gmail search query copied')
   else notify.error('Copy failed', { description: `Search for ${search}` })
 }
+
+const VERIFIED =
+  '"Verified" means we found a matching row in our delivery audit log (with a Resend message ID). Missing = the runner reported success but the audit log never recorded a row — an automated alert is also raised in error logs.'
 
 /** Whether each mail was handed to the sending service. Where it was and nobody has it, his mailbox has filed it away. */
 export function DeliveryProof({ tenantId }: { tenantId: string }) {
   const [hours, setHours] = useState<(typeof WINDOWS)[number]['value']>('24')
   const runs = useQuery(runsOf(tenantId))
   const deliveries = useQuery(deliveriesOf(tenantId))
+  const readAgain = () => Promise.all([runs.refetch(), deliveries.refetch()])
   const gaps = useQuery({ ...gapsOf(tenantId, Number(hours)), enabled: false })
   const proofs = useMemo(() => {
     if (!runs.data || !deliveries.data) return undefined
@@ -118,11 +131,45 @@ export function DeliveryProof({ tenantId }: { tenantId: string }) {
   const isChecking = checking.isPending || gaps.isFetching
   return (
     <div className="grid grid-cols-1 gap-4">
+      <PanelHead
+        title="Delivery Proof"
+        isReading={runs.isFetching || deliveries.isFetching}
+        onRefresh={readAgain}
+      />
       <Alert title="Email not in your inbox?">
-        Reports come with an attached file, which some mailboxes put into Spam or Promotions. Search all
-        folders for the report's name, and mark the message as "Not spam". "Verified" means that the mail
-        service has taken it.
+        <p>
+          Scheduled report emails contain a PDF attachment, which often gets routed by Gmail / Outlook into{' '}
+          <b>Spam</b> or <b>Promotions</b>. Search your full mailbox (including those folders) for:{' '}
+          <code className="wrap-anywhere rounded-sm bg-foreground/7 px-1">
+            {searchFor(proofs?.[0]?.subject ?? 'Branch Performance Summary')}
+          </code>{' '}
+          Mark the message as "Not spam" / move to Inbox so future deliveries land directly. The "Verified"
+          column below confirms our system successfully handed the email to the delivery provider.
+        </p>
       </Alert>
+      <Section
+        title="Audit Gap Check"
+        note={`Scans scheduled report runs in the last ${hours}h for missing email_audit_log entries and raises alerts in error_logs.`}
+        action={<State>On-demand</State>}
+      >
+        {isChecking && <Progress label="Audit gap check" value={null} className="mb-3" />}
+        <div className="flex flex-wrap items-center gap-2">
+          <Button size="sm" variant="outline" disabled={isChecking} onClick={() => void gaps.refetch()}>
+            {gaps.isFetching ? 'Scanning…' : 'Quick Scan'}
+          </Button>
+          <Button
+            size="sm"
+            variant="outline"
+            disabled={isChecking}
+            onClick={() => checking.mutate(undefined)}
+          >
+            {checking.isPending ? 'Running full check…' : 'Run Full Check + Raise Alerts'}
+          </Button>
+          <p role="status" className="text-muted-foreground text-xs">
+            {!isChecking && <Checked gaps={gaps.data?.length} at={gaps.dataUpdatedAt} error={gaps.error} />}
+          </p>
+        </div>
+      </Section>
       <Triage proofs={proofs ?? []} />
       <DataTable
         label="Delivery Proof"
@@ -130,7 +177,7 @@ export function DeliveryProof({ tenantId }: { tenantId: string }) {
         name="proofs"
         rows={proofs}
         error={runs.error ?? deliveries.error}
-        onRetry={() => Promise.all([runs.refetch(), deliveries.refetch()])}
+        onRetry={readAgain}
         columns={columns}
         rowButtons={['Copy Gmail search']}
         rowMenu={(proof) => [
@@ -145,31 +192,37 @@ export function DeliveryProof({ tenantId }: { tenantId: string }) {
               value={hours}
               onValueChange={setHours}
             />
-            <Button size="sm" variant="outline" disabled={isChecking} onClick={() => void gaps.refetch()}>
-              Quick Scan
-            </Button>
-            <Button
-              size="sm"
-              variant="outline"
-              disabled={isChecking}
-              onClick={() => checking.mutate(undefined)}
-            >
-              Run Full Check + Raise Alerts
-            </Button>
+            <Tooltip content={VERIFIED}>
+              <button
+                type="button"
+                aria-label="What “Verified” and “Missing” mean"
+                className="focus-ring touch-area rounded-sm text-muted-foreground"
+              >
+                <Info aria-hidden className="size-4" />
+              </button>
+            </Tooltip>
           </>
         }
         empty={{ title: 'No scheduled runs in this window' }}
       />
-      <p role="status" className="text-muted-foreground text-xs">
-        {isChecking
-          ? 'Looking for sent mails that the log of mails lacks…'
-          : gaps.error
-            ? 'The last check for audit gaps failed.'
-            : gaps.data
-              ? `Last checked ${formatDistanceToNow(gaps.dataUpdatedAt, { addSuffix: true })} · ${counted(gaps.data.length, 'gap')}`
-              : 'Not yet checked for audit gaps.'}
-      </p>
     </div>
+  )
+}
+
+interface CheckedProps {
+  gaps: number | undefined
+  at: number
+  error: unknown
+}
+
+function Checked({ gaps, at, error }: CheckedProps) {
+  if (error) return 'The last check for audit gaps failed.'
+  if (gaps === undefined) return 'Not yet checked this session'
+  return (
+    <>
+      Last checked {formatDistanceToNow(at, { addSuffix: true })} ·{' '}
+      <span className={gaps > 0 ? 'text-destructive' : 'text-success'}>{counted(gaps, 'gap')}</span>
+    </>
   )
 }
 
@@ -177,23 +230,21 @@ function Triage({ proofs }: { proofs: readonly Proof[] }) {
   const runs = useMemo(() => triageOf(proofs), [proofs])
   if (runs.length === 0) return null
   return (
-    <Section
-      title="Inbox Triage"
-      note="The other addresses of these reports may have a mistake in them, or a filter in their way."
-    >
+    <Section title="Inbox Triage — likely mailbox filtering">
       <ul className="divide-y">
         {runs.map((run) => (
           <li key={run[0]!.run_id} className="py-2">
             <p>
               {scheduledReportName(run[0]!.report_key)}, {dateTime(run[0]!.started_at)}:{' '}
-              {run.filter(({ confirmed_at }) => confirmed_at).length}/{run.length} recipients verified
+              {run.filter(({ confirmed_at }) => confirmed_at).length}/{run.length} recipients verified —
+              others may be in spam, blocked by a corporate filter, or have a typo'd address.
             </p>
-            <p className="wrap-anywhere text-muted-foreground">
-              Not verified:{' '}
-              {run
-                .filter(({ confirmed_at }) => !confirmed_at)
-                .map(({ email }) => email)
-                .join(', ')}
+            <p className="mt-1 flex flex-wrap gap-1">
+              {run.map(({ id, email, confirmed_at }) => (
+                <State key={id} tone={confirmed_at ? 'success' : 'destructive'}>
+                  {`${email} ${confirmed_at ? '✓' : '?'}`}
+                </State>
+              ))}
             </p>
           </li>
         ))}

@@ -1,8 +1,11 @@
+import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
-import { useMemo, useState } from 'react'
+import { useState } from 'react'
 import { deleteRow, saveRow } from '@/core/writes'
+import { counted } from '@/shared/counted'
 import { day } from '@/shared/officeText'
 import { z } from '@/shared/zod'
+import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
@@ -10,10 +13,10 @@ import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordForm } from '@/ui/record/RecordForm'
-import { type RecordChange, useRecordForm } from '@/ui/record/useRecordForm'
+import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
-import { Textarea } from '@/ui/Textarea'
-import { addressesIn, groupsOf, onlyAddresses, type RecipientGroup } from './schedules'
+import { AddressChips } from './AddressChips'
+import { groupListOf, type RecipientGroup } from './schedules'
 import { useKeepsAll } from './useKeepsAll'
 
 const SHOWN = 4
@@ -26,12 +29,18 @@ const COLUMNS: DataColumn<RecipientGroup>[] = [
     sortable: false,
     hideOnPhone: true,
     cell: ({ emails }) =>
-      [
-        emails.slice(0, SHOWN).join(', ') || 'No recipients',
-        emails.length > SHOWN && `+${emails.length - SHOWN} more`,
-      ]
-        .filter(Boolean)
-        .join(' '),
+      emails.length === 0 ? (
+        'No recipients'
+      ) : (
+        <span className="flex gap-1" title={emails.join(', ')}>
+          {emails.slice(0, SHOWN).map((email) => (
+            <Badge key={email} variant="secondary" className="min-w-0 shrink">
+              <span className="truncate">{email}</span>
+            </Badge>
+          ))}
+          {emails.length > SHOWN && <Badge variant="outline">+{emails.length - SHOWN} more</Badge>}
+        </span>
+      ),
   },
   {
     key: 'updated_at',
@@ -44,22 +53,8 @@ const COLUMNS: DataColumn<RecipientGroup>[] = [
 
 const schema = z.object({
   name: z.string().check(z.trim(), z.minLength(1, 'Group name required')),
-  emails: z.string().check(
-    z.refine((text) => addressesIn(text).length > 0, 'Add at least one recipient'),
-    onlyAddresses,
-  ),
+  emails: z.array(z.string()).check(z.minLength(1, 'Add at least one recipient')),
 })
-
-const saveGroup =
-  (tenantId: string) =>
-  ({ values, ...change }: RecordChange<z.output<typeof schema>>) => {
-    const row = { name: values.name, emails: addressesIn(values.emails) }
-    return saveRow('bi_report_recipient_groups', { customer_id: tenantId })({
-      ...change,
-      changes: row,
-      seen: {},
-    })
-  }
 
 interface GroupFormProps {
   tenantId: string
@@ -70,8 +65,8 @@ interface GroupFormProps {
 function GroupForm({ tenantId, group, readOnly }: GroupFormProps) {
   const form = useRecordForm({
     schema,
-    record: { id: group?.id, name: group?.name ?? '', emails: group?.emails.join('\n') ?? '' },
-    save: saveGroup(tenantId),
+    record: { id: group?.id, name: group?.name ?? '', emails: group?.emails ?? [] },
+    save: saveRow('bi_report_recipient_groups', { customer_id: tenantId }),
     success: group ? 'Group updated' : 'Group created',
     failure: 'Failed to save group',
     refresh: ['bi_report_recipient_groups'],
@@ -93,9 +88,7 @@ function GroupForm({ tenantId, group, readOnly }: GroupFormProps) {
         required
         hint="Paste multiple at once — separate with commas, semicolons, spaces, or newlines."
       >
-        {({ onValueChange, ...field }) => (
-          <Textarea {...field} rows={5} onChange={(event) => onValueChange(event.target.value)} />
-        )}
+        {(field) => <AddressChips {...field} />}
       </FormField>
     </RecordForm>
   )
@@ -105,6 +98,7 @@ function GroupForm({ tenantId, group, readOnly }: GroupFormProps) {
 export function RecipientGroups({ tenantId }: { tenantId: string }) {
   const mayChange = useKeepsAll(tenantId)
   const [edited, edit] = useState<RecipientGroup | 'new' | null>(null)
+  const { data: groups, error, refetch } = useQuery(groupListOf(tenantId))
   const removing = useSave((id: string) => deleteRow('bi_report_recipient_groups', id), {
     success: 'Group deleted',
     refresh: ['bi_report_recipient_groups'],
@@ -125,9 +119,10 @@ export function RecipientGroups({ tenantId }: { tenantId: string }) {
         named
         note="Reusable email distribution lists. Reference them when creating a schedule instead of typing emails each time."
         name="groups"
-        source={useMemo(() => groupsOf(tenantId), [tenantId])}
+        rows={groups}
+        error={error}
+        onRetry={refetch}
         columns={COLUMNS}
-        defaultSort={{ key: 'name', direction: 'asc' }}
         onRowClick={edit}
         rowMenu={(group) =>
           mayChange
@@ -150,6 +145,11 @@ export function RecipientGroups({ tenantId }: { tenantId: string }) {
             : 'No recipient groups yet. Head office makes them.',
         }}
       />
+      {groups && groups.length > 0 && (
+        <p className="pt-2 text-muted-foreground text-xs">
+          {counted(groups.length, 'group')} • {groups.flatMap(({ emails }) => emails).length} total recipients
+        </p>
+      )}
       <FormDialog open={edited !== null} onClose={() => edit(null)}>
         <GroupForm tenantId={tenantId} group={edited === 'new' ? null : edited} readOnly={!mayChange} />
       </FormDialog>

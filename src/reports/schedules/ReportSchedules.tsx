@@ -14,8 +14,9 @@ import { RunState } from './RunState'
 import { ScheduleForm } from './ScheduleForm'
 import { timesInWords } from './scheduleCron'
 import { scheduledReportName } from './scheduledReports'
-import { type Schedule, type SchedulePlace, schedulesOf, sendNow } from './schedules'
+import { type Schedule, type SchedulePlace, schedulesOf } from './schedules'
 import { useKeepsAll } from './useKeepsAll'
+import { useSendNow } from './useSendNow'
 
 const columnsWith = (
   mayChange: (schedule: Schedule) => boolean,
@@ -101,26 +102,21 @@ async function switchActive({ id, is_active }: Schedule) {
   reachedRow(data)
 }
 
-/** The runner looks every few seconds. */
-const SENT_AFTER_MS = 8000
-
 /** Reports that go out by the clock. */
 export function ReportSchedules({ place }: { place: SchedulePlace }) {
   const [edited, edit] = useState<Schedule | 'new' | null>(null)
   const keepsAll = useKeepsAll(place.tenantId)
   const mayChange = useCallback((schedule: Schedule) => keepsAll || schedule.branch_id !== null, [keepsAll])
-  const refresh = ['bi_report_schedules', 'bi_report_schedule_runs']
+  const refresh = ['bi_report_schedules']
   const { mutate: turn } = useSave(switchActive, { refresh })
   const columns = useMemo(() => columnsWith(mayChange, turn), [mayChange, turn])
   const removing = useSave((id: string) => deleteRow('bi_report_schedules', id), {
     success: 'Schedule deleted',
     refresh,
   })
-  const trying = useSave(sendNow, {
+  const trying = useSendNow({
     success: 'Test run triggered — check your inbox shortly',
     failure: 'Failed to trigger test run',
-    refresh,
-    onSaved: () => new Promise((resolve) => setTimeout(resolve, SENT_AFTER_MS)),
   })
 
   async function remove({ id, name, report_key }: Schedule) {
@@ -137,6 +133,8 @@ export function ReportSchedules({ place }: { place: SchedulePlace }) {
     <>
       <DataTable
         label="Report Schedules"
+        named
+        note="Mailed as a PDF, about the days that are over."
         name="schedules"
         source={useMemo(() => schedulesOf(place), [place])}
         columns={columns}

@@ -91,6 +91,7 @@ export function SavedViews() {
     <>
       <DataTable
         label="Saved Views"
+        named
         name="views"
         source={viewsOf}
         columns={COLUMNS}
@@ -101,7 +102,7 @@ export function SavedViews() {
             <Plus /> Save View
           </Button>
         }
-        empty={{ title: 'No saved views yet' }}
+        empty={{ title: 'No saved views yet', className: 'py-6' }}
       />
       <FormDialog open={isSaving} onClose={() => setSaving(false)}>
         <ViewForm />

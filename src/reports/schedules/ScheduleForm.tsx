@@ -42,6 +42,14 @@ const MONTH_DAYS = Array.from({ length: 28 }, (_, day) => ({
 const withStored = (options: readonly { value: string; label: string }[], stored: string) =>
   options.some(({ value }) => value === stored) ? options : [{ value: stored, label: stored }, ...options]
 
+/** In a store nobody changes whom a schedule is about: a mend there must not narrow the owner's report. */
+const scopeOf = (schedule: Schedule | null) => {
+  if (!schedule) return 'This schedule will be scoped to the current branch.'
+  return schedule.branch_id
+    ? `This schedule is scoped to ${schedule.branch?.name ?? 'the current branch'}.`
+    : 'This schedule covers all branches.'
+}
+
 interface ScheduleFormProps {
   place: SchedulePlace
   schedule: Schedule | null
@@ -98,12 +106,8 @@ export function ScheduleForm({ place, schedule, readOnly, keepsAll }: ScheduleFo
           <Select {...field} options={SCHEDULED_REPORTS.map(({ key, label }) => ({ value: key, label }))} />
         )}
       </FormField>
-      {branchId || schedule ? (
-        <p className="text-muted-foreground">
-          {values.branch_id
-            ? `This schedule is scoped to ${schedule?.branch?.name ?? 'the current branch'}.`
-            : 'This schedule covers all branches.'}
-        </p>
+      {branchId ? (
+        <p className="text-muted-foreground">{scopeOf(schedule)}</p>
       ) : (
         <FormField
           control={control}

@@ -1,7 +1,6 @@
 import { useMemo } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { EmptyState } from '@/ui/EmptyState'
-import { Section } from '@/ui/Section'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { DeliveryHealth } from './DeliveryHealth'
 import { DeliveryProof } from './DeliveryProof'
@@ -17,9 +16,8 @@ export default function ViewsAndSchedules() {
   if (!tenantId) return <EmptyState title="Open a company to see its scheduled reports" />
   return (
     <div className="grid grid-cols-1 gap-4">
-      <Section title="Report Schedules" note="Mailed as a PDF, about the days that are over.">
-        <ReportSchedules place={place} />
-      </Section>
+      <SavedViews />
+      <ReportSchedules place={place} />
       <TabbedSections
         tabs={[
           {
@@ -34,7 +32,6 @@ export default function ViewsAndSchedules() {
             content: <DeliveryHealth tenantId={tenantId} />,
           },
           { value: 'groups', label: 'Recipient Groups', content: <RecipientGroups tenantId={tenantId} /> },
-          { value: 'views', label: 'Saved Views', content: <SavedViews /> },
         ]}
       />
     </div>

@@ -138,7 +138,8 @@ export function healthOf(deliveries: readonly Delivery[], now = Date.now()): Add
     .sort((a, b) => ORDER.indexOf(a.health) - ORDER.indexOf(b.health) || b.total - a.total)
 }
 
-const utc = (at: string) => `${new Date(at).toISOString().slice(0, 19).replace('T', ' ')} UTC`
+/** As whoever looks after a recipient's mail reads it in his own logs. */
+export const utc = (at: string) => `${new Date(at).toISOString().slice(0, 19).replace('T', ' ')} UTC`
 
 const SAST = new Intl.DateTimeFormat('en-ZA', {
   dateStyle: 'medium',

@@ -1,6 +1,5 @@
 import { backendClient } from '@/core/backendClient'
 import { callServerFunction } from '@/core/serverFunctions'
-import { counted } from '@/shared/counted'
 import { isEmailAddress } from '@/shared/emailAddress'
 import { z } from '@/shared/zod'
 import type { RowOf } from '@/ui/DataTable'
@@ -23,13 +22,14 @@ export const schedulesOf =
     return branchId ? query.or(`branch_id.is.null,branch_id.eq.${branchId}`) : query
   }
 
-/** "3 of 4 schedules active" */
-export const activeSchedulesOf = (tenantId: string) => ({
-  queryKey: ['bi_report_schedules', 'active', tenantId],
+/** All of a company, for who looks whether they run. */
+export const everyScheduleOf = (tenantId: string) => ({
+  queryKey: ['bi_report_schedules', 'status', tenantId],
   async queryFn() {
-    const { data } = await schedulesOf({ tenantId, branchId: undefined })().throwOnError()
-    const active = data.filter(({ is_active }) => is_active).length
-    return `${active} of ${counted(data.length, 'schedule')} active`
+    const { data } = await schedulesOf({ tenantId, branchId: undefined })()
+      .order('created_at', { ascending: false })
+      .throwOnError()
+    return data
   },
 })
 
@@ -53,10 +53,14 @@ export const addressesIn = (text: string): string[] => [
   ),
 ]
 
-const wrongIn = (text: string) => addressesIn(text).filter((address) => !isEmailAddress(address))
+/** Names those that can't be reached. */
+export const wrongAddresses = (addresses: readonly string[]): string | undefined => {
+  const wrong = addresses.filter((address) => !isEmailAddress(address))
+  return wrong.length > 0 ? `Invalid: ${wrong.join(', ')}` : undefined
+}
 
-export const onlyAddresses = z.refine<string>((text) => wrongIn(text).length === 0, {
-  error: ({ input }) => `Invalid: ${wrongIn(String(input)).join(', ')}`,
+const onlyAddresses = z.refine<string>((text) => !wrongAddresses(addressesIn(text)), {
+  error: ({ input }) => wrongAddresses(addressesIn(String(input))),
 })
 
 const scheduleFields = z.object({
@@ -84,12 +88,13 @@ export type ScheduleValues = z.output<typeof scheduleSchema>
 
 export const saveSchedule =
   (tenantId: string) =>
-  ({ id, isNew, values }: RecordChange<ScheduleValues>) =>
+  ({ id, isNew, values, seen }: RecordChange<ScheduleValues>) =>
     callServerFunction('save-report-schedule', {
       id,
       isNew,
       customerId: tenantId,
       branchId: values.branch_id || null,
+      seenBranchId: (seen.branch_id ?? values.branch_id) || null,
       name: values.name || null,
       reportKey: values.report_key,
       cron: buildScheduleCron(values),
@@ -101,18 +106,20 @@ export const saveSchedule =
 export const sendNow = (id: string) =>
   callServerFunction('run-report-schedules', { schedule_id: id, force: true })
 
-export const groupsOf = (tenantId: string) => () =>
-  backendClient.from('bi_report_recipient_groups').select('*').eq('customer_id', tenantId)
-
-export type RecipientGroup = RowOf<ReturnType<typeof groupsOf>>
-
 export const groupListOf = (tenantId: string) => ({
   queryKey: ['bi_report_recipient_groups', tenantId],
   async queryFn() {
-    const { data } = await groupsOf(tenantId)().order('name').throwOnError()
+    const { data } = await backendClient
+      .from('bi_report_recipient_groups')
+      .select('*')
+      .eq('customer_id', tenantId)
+      .order('name')
+      .throwOnError()
     return data
   },
 })
+
+export type RecipientGroup = Awaited<ReturnType<ReturnType<typeof groupListOf>['queryFn']>>[number]
 
 export interface RecipientResult {
   email: string

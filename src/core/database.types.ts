@@ -4424,6 +4424,7 @@ export type Database = {
         amount_paid: number
         book_id: string
         branch_id: string | null
+        client_reference: string | null
         client_sale_id: string | null
         created_at: string
         created_by: string | null
@@ -4434,6 +4435,7 @@ export type Database = {
         id: string
         invoice_date: string
         invoice_number: string | null
+        notes: string | null
         paper: Json | null
         status: string
         subtotal: number

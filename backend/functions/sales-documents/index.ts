@@ -141,6 +141,8 @@ async function invoice(call: Call, input: RequestOf<'invoice'>): Promise<Done> {
         due_date: input.dueDate,
         delivery_date: input.deliveryDate,
         delivery_address: input.deliveryAddress,
+        client_reference: input.reference,
+        notes: input.notes,
       }),
       toStored(lines),
       call.caller.userId,

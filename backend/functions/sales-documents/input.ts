@@ -58,6 +58,8 @@ export const request = z.discriminatedUnion('action', [
     dueDate: z.iso.date().nullish(),
     deliveryDate: z.iso.date().nullish(),
     deliveryAddress: z.string().max(2000).nullish(),
+    reference: z.string().trim().max(200).nullish(),
+    notes: z.string().trim().max(5000).nullish(),
     lines: z.array(line).min(1).max(MOST_LINES),
     override,
   }),

@@ -116,6 +116,7 @@ language sql stable set search_path = public as $$
   select jsonb_build_object(
     'invoices', (select count(*) from purchase_invoices where book_id = _book_id),
     'paid', (select coalesce(sum(amount), 0) from creditor_payments where book_id = _book_id),
+    'active', (select count(*) from fin_suppliers where book_id = _book_id and is_active),
     'suppliers', coalesce((
       select jsonb_agg(to_jsonb(owed) || jsonb_build_object('name', name) order by total desc, name)
       from owed join fin_suppliers on fin_suppliers.id = supplier_id where total <> 0), '[]'))

@@ -38,7 +38,8 @@ begin
       select jsonb_build_object(
         'tenant_id', book.customer_id, 'branch_id', invoice.branch_id, 'client_id', invoice.customer_id,
         'number', invoice_number, 'date', invoice_date, 'is_void', voided_at is not null,
-        'subtotal', subtotal, 'total', total_amount, 'client_sale_id', client_sale_id, 'paper', paper)
+        'client_reference', client_reference, 'subtotal', subtotal, 'total', total_amount,
+        'client_sale_id', client_sale_id, 'paper', paper)
       into _document
       from sales_invoices as invoice join accounting_books as book on book.id = book_id where invoice.id = p_document_id;
     else

@@ -545,12 +545,13 @@ begin
   into _invoice.subtotal, _invoice.vat_amount
   from jsonb_array_elements(_lines) as line;
   insert into sales_invoices (
-    id, book_id, branch_id, customer_id, invoice_date, due_date, delivery_date, delivery_address, subtotal, vat_amount,
-    total_amount, created_by)
+    id, book_id, branch_id, customer_id, invoice_date, due_date, delivery_date, delivery_address, client_reference, notes,
+    subtotal, vat_amount, total_amount, created_by)
   select
     _invoice.id, _invoice.book_id, _invoice.branch_id, _invoice.customer_id, day,
     coalesce(_invoice.due_date, day + nullif(client.payment_terms_days, 0)), _invoice.delivery_date,
-    _invoice.delivery_address, _invoice.subtotal, _invoice.vat_amount, _invoice.subtotal + _invoice.vat_amount, _person
+    _invoice.delivery_address, _invoice.client_reference, _invoice.notes, _invoice.subtotal, _invoice.vat_amount,
+    _invoice.subtotal + _invoice.vat_amount, _person
   from coalesce(_invoice.invoice_date, internal.day_of(now())) as day
   left join fin_customers as client on client.id = _invoice.customer_id
   returning * into _invoice;
@@ -630,7 +631,7 @@ begin
     jsonb_build_object(
       -- Staff write the order, and may have named any book of the company.
       'id', _invoice_id, 'book_id', coalesce(internal.book_of(_order.branch_id), _order.book_id),
-      'branch_id', _order.branch_id, 'customer_id', _order.client_id),
+      'branch_id', _order.branch_id, 'customer_id', _order.client_id, 'client_reference', _order.client_reference),
     _lines, _person);
 end $$;
 

@@ -225,6 +225,8 @@ create table sales_invoices (
   due_date date,
   delivery_date date,
   delivery_address text,
+  client_reference text,
+  notes text,
   status text not null default 'issued',
   subtotal numeric(14,2) not null default 0,
   vat_amount numeric(14,2) not null default 0,

@@ -28,6 +28,7 @@ import {
   samePayment,
   saveCreditorPayment,
 } from './creditors'
+import { useSupplierChoice } from './useSupplierChoice'
 
 const COLUMNS: DataColumn<CreditorPayment>[] = [
   { key: 'payment_date', header: 'Date', width: 130, cell: ({ payment_date }) => day(payment_date) },
@@ -57,7 +58,12 @@ const COLUMNS: DataColumn<CreditorPayment>[] = [
   { key: 'amount', header: 'Amount', width: 130, numeric: true, cell: ({ amount }) => money(amount) },
 ]
 
-export function CreditorPayments({ bookId, tenantId, supplierId }: BookProps & { supplierId?: string }) {
+export function CreditorPayments({
+  bookId,
+  tenantId,
+  supplierId: ownerId,
+}: BookProps & { supplierId?: string }) {
+  const { supplierId, choice } = useSupplierChoice(tenantId, ownerId)
   const [isRecording, setRecording] = useState(false)
   const opening = useSave(entryIdOf, { onSaved: useOpenEntry() })
   return (
@@ -76,6 +82,7 @@ export function CreditorPayments({ bookId, tenantId, supplierId }: BookProps & {
             Record Payment
           </Button>
         }
+        toolbar={choice}
         empty={{ title: 'No payments yet' }}
       />
       <FormDialog open={isRecording} onClose={() => setRecording(false)}>

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
-import { Plus } from 'lucide-react'
+import { ArrowLeft, Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { counted } from '@/shared/counted'
 import { count, day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
@@ -41,10 +42,11 @@ export function CreditorsPanel({ firstTab, ...book }: BookProps & { firstTab?: s
         <StatCard
           label="Total Owed"
           value={money(owed)}
-          sub={`${count(balances?.suppliers.length)} suppliers`}
+          sub={`To ${counted(balances?.suppliers.length ?? 0, 'supplier')}`}
         />
-        <StatCard label="Total Paid" value={money(balances?.paid)} sub="Since the book began" />
         <StatCard label="Invoices" value={count(balances?.invoices)} sub="Captured" />
+        <StatCard label="Suppliers" value={count(balances?.active)} sub="Active" />
+        <StatCard label="Total Paid" value={money(balances?.paid)} sub="Since the book began" />
       </StatRow>
       <TabbedSections
         defaultValue={firstTab}
@@ -182,13 +184,9 @@ function Ages({ suppliers = [], onOpen }: AgesProps) {
     <div className="grid grid-cols-1 gap-4">
       <StatRow>
         {AGES.map(({ key, title }) => (
-          <StatCard
-            key={key}
-            label={title}
-            value={money(sumOf(suppliers, key))}
-            sub={`of ${money(sumOf(suppliers, 'total'))} outstanding`}
-          />
+          <StatCard key={key} label={title} value={money(sumOf(suppliers, key))} />
         ))}
+        <StatCard label="Total Outstanding" value={money(sumOf(suppliers, 'total'))} />
       </StatRow>
       <DataTable
         label="Supplier Aging Breakdown"
@@ -222,20 +220,24 @@ function CreditorDetails({ id, balances, book, onClose }: CreditorDetailsProps) 
       <PageHeader
         embedded
         title={creditor?.name ?? ''}
+        state={<State>{creditor?.is_active === false ? 'Inactive' : 'Active'}</State>}
         actions={
           <Button variant="outline" onClick={onClose}>
-            All creditors
+            <ArrowLeft /> Back
           </Button>
         }
       />
+      <StatRow>
+        <StatCard label="Outstanding Balance" value={money(owed)} />
+        <StatCard label="Total Purchases" value={money(trade?.purchases)} />
+        <StatCard label="Invoices" value={count(trade?.invoices)} />
+        <StatCard label="Payments Made" value={count(trade?.payments)} />
+      </StatRow>
       <FactRow
         facts={[
-          { label: 'Outstanding Balance', value: money(owed) },
-          { label: 'Total Purchases', value: money(trade?.purchases) },
           { label: 'Contact', value: creditor?.contact_info || '—' },
           { label: 'VAT Number', value: creditor?.vat_number || '—' },
           { label: 'Since', value: day(creditor?.created_at) },
-          { label: 'Status', value: <State>{creditor?.is_active === false ? 'Inactive' : 'Active'}</State> },
         ]}
       />
       <TabbedSections

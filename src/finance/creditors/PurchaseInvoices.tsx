@@ -31,6 +31,7 @@ import {
   purchaseInvoicesOf,
   savePurchaseInvoice,
 } from './creditors'
+import { useSupplierChoice } from './useSupplierChoice'
 
 const DAY_MS = 86_400_000
 
@@ -98,7 +99,12 @@ const COLUMNS: DataColumn<PurchaseInvoice>[] = [
   },
 ]
 
-export function PurchaseInvoices({ bookId, tenantId, supplierId }: BookProps & { supplierId?: string }) {
+export function PurchaseInvoices({
+  bookId,
+  tenantId,
+  supplierId: ownerId,
+}: BookProps & { supplierId?: string }) {
+  const { supplierId, choice } = useSupplierChoice(tenantId, ownerId)
   const [isCapturing, setCapturing] = useState(false)
   const opening = useSave(entryIdOf, { onSaved: useOpenEntry() })
   return (
@@ -117,6 +123,8 @@ export function PurchaseInvoices({ bookId, tenantId, supplierId }: BookProps & {
             New Invoice
           </Button>
         }
+        searchPlaceholder="Search suppliers, invoices..."
+        toolbar={choice}
         empty={{ title: 'No invoices found' }}
       />
       <FormDialog open={isCapturing} onClose={() => setCapturing(false)}>

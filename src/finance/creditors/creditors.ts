@@ -21,6 +21,8 @@ export interface OwedSupplier {
 export interface Balances {
   invoices: number
   paid: number
+  /** Suppliers from whom somebody may buy. */
+  active: number
   suppliers: OwedSupplier[]
 }
 
@@ -106,11 +108,13 @@ export const creditorSchema = z.object({
   contact_info: z.string(),
 })
 
-export const newCreditorSchema = z.extend(creditorSchema, {
-  address: needed('Address required'),
-  city: needed('City required'),
-  country: needed('Country required'),
-  postal_code: needed('Postal code required'),
+/** Said once, at the first of them that is missing. */
+export const newCreditorSchema = creditorSchema.check(({ value, issues }) => {
+  const missing = (['address', 'city', 'country', 'postal_code'] as const).find(
+    (field) => !value[field].trim(),
+  )
+  const message = 'Address, City, Country and Postal Code are required'
+  if (missing) issues.push({ code: 'custom', input: value, path: [missing], message })
 })
 
 export const saveCreditor = ({ bookId, tenantId }: BookProps) =>

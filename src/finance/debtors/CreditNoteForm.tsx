@@ -60,6 +60,7 @@ export function CreditNoteForm({ bookId, invoice }: CreditNoteFormProps) {
             <ClientSelect
               {...field}
               tenantId={place.tenantId ?? ''}
+              placeholder="Select customer"
               onValueChange={(chosen) => {
                 onValueChange(chosen)
                 form.setValue('original_invoice_id', '')

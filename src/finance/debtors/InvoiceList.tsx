@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { InvoiceCreateDialog } from '@/sales-documents/invoices/InvoiceCreateDialog'
@@ -17,7 +18,7 @@ import { State } from '@/ui/State'
 import type { BookProps } from '../ledger/books'
 import { CreditNoteForm } from './CreditNoteForm'
 import type { CreditedInvoice } from './creditNotes'
-import { AGE_LABELS, balanceOf, type Invoice, type InvoiceFilter, invoicesOf } from './debtors'
+import { AGE_LABELS, balanceOf, type Invoice, type InvoiceFilter, invoiceNotes, invoicesOf } from './debtors'
 import { useClientCard } from './useClientCard'
 
 const COLUMNS: DataColumn<Invoice>[] = [
@@ -193,6 +194,7 @@ export function InvoiceList({ bookId, tenantId, filter, onFilterChange }: Invoic
 function InvoiceDetails({ invoice, onClose }: { invoice: Invoice | null; onClose: () => void }) {
   const openCard = useClientCard()
   const clientId = invoice?.customer_id
+  const { data: written } = useQuery({ ...invoiceNotes(invoice?.id ?? ''), enabled: invoice !== null })
   return (
     <Dialog open={invoice !== null} onOpenChange={(isOpen) => isOpen || onClose()}>
       <DialogContent aria-describedby={undefined}>
@@ -217,6 +219,10 @@ function InvoiceDetails({ invoice, onClose }: { invoice: Invoice | null; onClose
                       },
                     ]
                   : []),
+                ...(written?.client_reference
+                  ? [{ label: 'Reference', value: written.client_reference }]
+                  : []),
+                ...(written?.notes ? [{ label: 'Notes', value: written.notes }] : []),
                 { label: 'Subtotal', value: money(invoice.subtotal) },
                 { label: 'VAT', value: money(invoice.vat_amount) },
                 { label: 'Total', value: money(invoice.total_amount) },

@@ -123,6 +123,7 @@ export function RecordPaymentDialog({
                 <ClientSelect
                   {...aria}
                   tenantId={tenantId}
+                  placeholder="Select customer…"
                   value={clientId}
                   onValueChange={(chosen) => {
                     setClientId(chosen)

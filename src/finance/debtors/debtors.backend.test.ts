@@ -3,6 +3,7 @@ import { insert as insertInto, openBook } from '../../../backend/schema/openSche
 import { clientFor, newTenant, startTestBackend } from '../../../backend/testing'
 import { createInvoice, creditOfInvoice } from '../../sales-documents/invoices/invoices'
 import { newDocumentLine } from '../../sales-documents/lines/documentLines'
+import { buildTaxInvoiceDoc } from '../../sales-documents/paper/printDocument'
 import { addDays, sastDateString } from '../../shared/tradingDay'
 import { UNALLOCATED } from './ageing'
 import { createCreditNote, postCreditNote } from './creditNotes'
@@ -95,9 +96,11 @@ it('takes back the very unit that a client bought', async () => {
       unit_ids: [unitId],
     })
   const invoiceId = crypto.randomUUID()
-  const typed = { invoiceDate: '', dueDate: '', deliveryDate: '', deliveryAddress: '' }
+  const typed = { invoiceDate: '', dueDate: '', deliveryDate: '', deliveryAddress: '', reference: ' PO 77 ' }
   const begun = newDocumentLine()
   await createInvoice({ id: invoiceId, bookId, branchId, clientId, ...typed, lines: [line(), begun] }, false)
+
+  expect(await buildTaxInvoiceDoc(invoiceId)).toMatchObject({ client_reference: 'PO 77' })
 
   const id = crypto.randomUUID()
   const values = {

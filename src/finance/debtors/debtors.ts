@@ -103,6 +103,20 @@ export const invoicesOf = (bookId: string, filter: InvoiceFilter, today: string)
 
 export type Invoice = RowOf<ReturnType<typeof invoicesOf>>
 
+/** What somebody has written on it. */
+export const invoiceNotes = (id: string) => ({
+  queryKey: ['sales_invoices', 'notes', id],
+  async queryFn() {
+    const { data } = await backendClient
+      .from('sales_invoices')
+      .select('client_reference, notes')
+      .eq('id', id)
+      .single()
+      .throwOnError()
+    return data
+  },
+})
+
 /** Nobody owes an invoice that was cancelled. */
 export const balanceOf = ({
   total_amount,

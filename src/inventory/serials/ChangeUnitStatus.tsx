@@ -58,6 +58,7 @@ export function ChangeUnitStatus({ unit, onStatusChanged }: ChangeUnitStatusProp
               <ClientSelect
                 {...field}
                 tenantId={unit.tenant_id}
+                placeholder="Search clients by name or code…"
                 value={change.clientId}
                 onValueChange={(clientId) => setChange({ ...change, clientId })}
               />

@@ -9,13 +9,22 @@ interface ClientSelectProps extends Omit<SearchSelectProps<string>, 'options'> {
 }
 
 /** To whom a document goes. */
-export function ClientSelect({ tenantId, withInactive = false, ...props }: ClientSelectProps) {
+export function ClientSelect({
+  tenantId,
+  withInactive = false,
+  placeholder = 'Select client…',
+  ...props
+}: ClientSelectProps) {
   const { data: clients = [], error, isSuccess } = useQuery(clientsQuery(tenantId))
   return (
     <SearchSelect
       {...props}
       createsFirst={isSuccess}
-      placeholder={error ? 'The clients could not be read' : 'Select client…'}
+      newLabel="New client"
+      createsUnnamed
+      searchLabel="Search clients…"
+      nothingFound="No matching clients."
+      placeholder={error ? 'The clients could not be read' : placeholder}
       options={clients
         .filter(({ id, is_active }) => withInactive || is_active || id === props.value)
         .map(({ id, name, client_code, email, phone, vat_number, is_on_hold }) => ({

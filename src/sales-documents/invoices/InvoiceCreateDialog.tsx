@@ -10,6 +10,7 @@ import { Button } from '@/ui/Button'
 import { DateField } from '@/ui/DateField'
 import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Field } from '@/ui/Field'
+import { Input } from '@/ui/Input'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
 import { Textarea } from '@/ui/Textarea'
@@ -24,7 +25,13 @@ import { DOCUMENT_TITLES } from '../paper/a4Document'
 import { MailDocumentDialog } from '../paper/MailDocumentDialog'
 import { buildTaxInvoiceDoc, printTaxInvoice } from '../paper/printDocument'
 import { InvoicedClient } from './InvoicedClient'
-import { createInvoice, dueDateOf, type InvoiceLine, readDeliveryAddress } from './invoices'
+import {
+  createInvoice,
+  dueDateOf,
+  type InvoiceLine,
+  LONGEST_REFERENCE,
+  readDeliveryAddress,
+} from './invoices'
 import { QuickClientForm } from './QuickClientForm'
 
 interface InvoiceCreateDialogProps {
@@ -53,6 +60,8 @@ export function InvoiceCreateDialog(props: InvoiceCreateDialogProps) {
   const [typedDueDate, setDueDate] = useState<string | null>(null)
   const [deliveryDate, setDeliveryDate] = useState('')
   const [typedAddress, setAddress] = useState<string | null>(null)
+  const [reference, setReference] = useState('')
+  const [notes, setNotes] = useState('')
   const [lines, setLines] = useState<DocumentLine[]>(() =>
     seedLines?.length ? [...seedLines] : [newDocumentLine()],
   )
@@ -61,7 +70,9 @@ export function InvoiceCreateDialog(props: InvoiceCreateDialogProps) {
   const [newClientName, nameNewClient] = useState<string | null>(null)
   const written = writtenLines(lines)
   const totals = computeDocumentTotals(written)
-  const { mayLeave, letGo } = useLeaveGuard(clientId !== seedCustomerId || written.length > 0)
+  const { mayLeave, letGo } = useLeaveGuard(
+    clientId !== seedCustomerId || written.length > 0 || Boolean(reference || notes),
+  )
 
   const client = clients.find((each) => each.id === clientId)
   const dueDate = typedDueDate || dueDateOf(invoiceDate, client)
@@ -76,7 +87,10 @@ export function InvoiceCreateDialog(props: InvoiceCreateDialogProps) {
     (_next: Next) =>
       withinCredit(mayOverride, (override) =>
         createInvoice(
-          { id, bookId, branchId, clientId, invoiceDate, dueDate, deliveryDate, deliveryAddress, lines },
+          {
+            ...{ id, bookId, branchId, clientId, invoiceDate, dueDate, deliveryDate, deliveryAddress },
+            ...{ reference, notes, lines },
+          },
           override,
         ),
       ),
@@ -128,6 +142,7 @@ export function InvoiceCreateDialog(props: InvoiceCreateDialogProps) {
         aria-describedby={undefined}
       >
         <DialogHeader>
+          <p className="text-muted-foreground text-xs">New document</p>
           <DialogTitle>Tax Invoice</DialogTitle>
         </DialogHeader>
         <DialogBody>
@@ -142,6 +157,7 @@ export function InvoiceCreateDialog(props: InvoiceCreateDialogProps) {
                     <ClientSelect
                       {...aria}
                       tenantId={tenantId}
+                      placeholder="Search by name, code, email, VAT…"
                       value={clientId}
                       onValueChange={setClientId}
                       onCreate={nameNewClient}
@@ -167,6 +183,21 @@ export function InvoiceCreateDialog(props: InvoiceCreateDialogProps) {
                       onValueChange={setAddress}
                     />
                   )}
+                </Field>
+                <Field label="Reference">
+                  {(aria) => (
+                    <Input
+                      {...aria}
+                      autoComplete="off"
+                      maxLength={LONGEST_REFERENCE}
+                      placeholder="PO number, project, etc."
+                      value={reference}
+                      onValueChange={setReference}
+                    />
+                  )}
+                </Field>
+                <Field label="Notes (memo)" className="sm:col-span-2">
+                  {(aria) => <Input {...aria} autoComplete="off" value={notes} onValueChange={setNotes} />}
                 </Field>
               </div>
               <DocumentLineEditor

@@ -52,7 +52,7 @@ function CreditExposure({ client, total }: { client: Client; total: number }) {
   // Until it is known what he owes, nobody is told that he may have all of it.
   const available = account && Math.max(0, limit - outstanding)
   const after = limit - outstanding - total
-  const exceeds = limit > 0 && after < 0
+  const exceeds = account !== undefined && limit > 0 && after < 0
   const share = (amount: number) => `${Math.min(100, Math.max(0, (amount / limit) * 100))}%`
   return (
     <section>

@@ -12,6 +12,9 @@ export interface InvoiceLine extends DocumentLine {
   delivery_note_item_id?: string | null
 }
 
+/** One line of the paper. */
+export const LONGEST_REFERENCE = 100
+
 export interface NewInvoice {
   /** Made before the first attempt: a repeat after a lost answer finds the invoice. */
   id: string
@@ -22,6 +25,10 @@ export interface NewInvoice {
   dueDate: string
   deliveryDate: string
   deliveryAddress: string
+  /** The client's own, such as the number of his order. It stands on the paper. */
+  reference?: string
+  /** For the office. */
+  notes?: string
   lines: readonly InvoiceLine[]
 }
 
@@ -36,6 +43,8 @@ export function createInvoice(invoice: NewInvoice, override: boolean) {
     dueDate: invoice.dueDate || null,
     deliveryDate: invoice.deliveryDate || null,
     deliveryAddress: invoice.deliveryAddress.trim() || null,
+    reference: invoice.reference?.trim() || null,
+    notes: invoice.notes?.trim() || null,
     lines: writtenLines(invoice.lines).map((line) => ({
       product_id: line.product_id,
       delivery_note_item_id: line.delivery_note_item_id,

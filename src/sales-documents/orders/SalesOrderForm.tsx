@@ -33,7 +33,15 @@ export function SalesOrderForm({ place, copy }: { place: PartialPlace; copy?: Or
     <RecordForm form={form} title="New Sales Order" saveLabel="Create" savingLabel="Creating...">
       <div className="grid gap-4 sm:grid-cols-2">
         <FormField control={control} name="client_id" label="Client" required>
-          {(field) => <ClientSelect {...field} tenantId={tenantId} withInactive onCreate={nameNewClient} />}
+          {(field) => (
+            <ClientSelect
+              {...field}
+              tenantId={tenantId}
+              withInactive
+              placeholder="Select a client…"
+              onCreate={nameNewClient}
+            />
+          )}
         </FormField>
         <FormField control={control} name="required_date" label="Required date">
           {(field) => <DateField {...field} />}

@@ -1,10 +1,11 @@
 import { useState } from 'react'
 import { counted } from '@/shared/counted'
-import { money } from '@/shared/officeText'
+import { dateTime, money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Badge } from '@/ui/Badge'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { SegmentedToggle } from '@/ui/SegmentedToggle'
+import { State } from '@/ui/State'
 import type { ReportPlace } from '../center/catalogue'
 import { PaperFigures } from '../output/PaperFigures'
 import { SaleListFrame } from './SaleListFrame'
@@ -17,9 +18,13 @@ import {
   isCredit,
   journalCsv,
   type ListedSale,
+  type ListedTip,
   referenceOf,
   type SaleKind,
   salesOf,
+  tipDescriptionOf,
+  tipsCsv,
+  tipsOf,
 } from './saleList'
 import { totalOf, useSales } from './useSales'
 
@@ -35,14 +40,6 @@ const KINDS: readonly { value: SaleKind; label: string }[] = [
 const orDash = (value: number) => (Number(value) ? money(Number(value)) : '—')
 
 const amounts = { width: 110, numeric: true, hideOnPhone: 'entirely' } as const
-
-const TIP: DataColumn<ListedSale> = {
-  ...amounts,
-  key: 'tip_amount',
-  header: 'Tip',
-  sortable: false,
-  cell: (sale) => orDash(sale.tip_amount),
-}
 
 const COLUMNS: DataColumn<ListedSale>[] = [
   {
@@ -100,19 +97,83 @@ const COLUMNS: DataColumn<ListedSale>[] = [
     cell: (sale) => orDash(-discountOf(sale)),
   },
   { ...amounts, key: 'tax_amount', header: 'VAT', sortable: false, cell: (sale) => orDash(sale.tax_amount) },
-  TIP,
+  {
+    ...amounts,
+    key: 'tip_amount',
+    header: 'Tip',
+    sortable: false,
+    cell: (sale) => orDash(sale.tip_amount),
+  },
+  {
+    key: 'payment_status',
+    header: 'Status',
+    width: 120,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: ({ payment_status }) => <State>{payment_status}</State>,
+  },
   ...CUSTOMER_AND_NOTES,
 ]
 
-/** Whoever lists tips wants to see them, and not what was paid for the goods, at the end of a narrow screen too. */
-const OF_TIPS = COLUMNS.filter((column) => column !== TIP).flatMap((column) =>
-  column.key === 'total_amount'
-    ? [
-        { ...TIP, hideOnPhone: false },
-        { ...column, hideOnPhone: 'entirely' as const },
-      ]
-    : column,
-)
+const TIPS: DataColumn<ListedTip>[] = [
+  {
+    key: 'reference',
+    header: 'Reference',
+    width: 190,
+    searchable: 'sales.order_number',
+    sortable: false,
+    cell: ({ id, sale }) => referenceOf({ id, order_number: sale.order_number }),
+  },
+  {
+    key: 'created_at',
+    header: 'Date',
+    width: 176,
+    hideOnPhone: true,
+    cell: (tip) => dateTime(tip.created_at),
+  },
+  {
+    key: 'type',
+    header: 'Type',
+    width: 90,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: () => <Badge variant="success">Tip</Badge>,
+  },
+  { key: 'description', header: 'Description', sortable: false, hideOnPhone: true, cell: tipDescriptionOf },
+  {
+    key: 'waiter',
+    header: 'Cashier / Waiter',
+    sortable: false,
+    hideOnPhone: true,
+    cell: ({ waiter }) => waiter?.full_name ?? '—',
+  },
+  {
+    key: 'tip_amount',
+    header: 'Tip',
+    width: 110,
+    numeric: true,
+    sortable: false,
+    cell: (tip) => money(tip.tip_amount),
+  },
+  {
+    key: 'status',
+    header: 'Status',
+    width: 120,
+    sortable: false,
+    hideOnPhone: 'entirely',
+    cell: () => <State>recorded</State>,
+  },
+]
+
+const LIST = {
+  label: 'Transaction Journal',
+  named: true,
+  name: TABLE,
+  defaultSort: { key: 'created_at', direction: 'desc' },
+  empty: { title: 'No transactions found for this period.' },
+} as const
+
+const fileOf = (csv: string) => ({ name: `transaction-journal-${sastDateString()}.csv`, csv })
 
 /** Sales, and what was given back, as the documents that customers have of them. */
 export default function TransactionJournal({ customerId, branchId }: ReportPlace) {
@@ -139,41 +200,46 @@ export default function TransactionJournal({ customerId, branchId }: ReportPlace
               {
                 label: 'Invoices',
                 value: money(sums && total('total')! + total('credited')!),
-                note: `${counted(sums ? total('receipts')! - total('credits')! : 0, 'receipt')}, ${money(total('discount'))} discounts`,
+                note: counted(sums ? total('receipts')! - total('credits')! : 0, 'receipt'),
               },
               {
                 label: 'Credit Notes',
                 value: money(total('credited')),
                 note: counted(total('credits') ?? 0, 'receipt'),
               },
-              { label: 'Net Total', value: money(total('total')), note: `VAT: ${money(total('vat'))}` },
+              { label: 'Discounts', value: money(total('discount')), note: 'Given on invoices' },
               {
                 label: 'Tips',
                 value: money(total('tip')),
                 note: `${counted(total('tips') ?? 0, 'receipt')}, beside the total`,
               },
+              { label: 'Net Total', value: money(total('total')), note: `Tax: ${money(total('vat'))}` },
             ]}
           />
-          <DataTable
-            label="Transaction Journal"
-            named
-            name={TABLE}
-            source={salesOf({
-              ...scope,
-              branchIds: branches.map(({ id }) => id),
-              person: sales.person,
-              kind,
-            })}
-            columns={kind === 'tips' ? OF_TIPS : COLUMNS}
-            defaultSort={{ key: 'created_at', direction: 'desc' }}
-            searchPlaceholder="Search reference, customer…"
-            onRowClick={({ id }) => open(id)}
-            file={(rows) => ({
-              name: `transaction-journal-${sastDateString()}.csv`,
-              csv: journalCsv(rows),
-            })}
-            empty={{ title: 'No transactions found for this period.' }}
-          />
+          {kind === 'tips' ? (
+            <DataTable
+              {...LIST}
+              source={tipsOf({ ...scope, branchIds: branches.map(({ id }) => id), person: sales.person })}
+              columns={TIPS}
+              searchPlaceholder="Search reference…"
+              onRowClick={({ sale_id }) => open(sale_id)}
+              file={(rows) => fileOf(tipsCsv(rows))}
+            />
+          ) : (
+            <DataTable
+              {...LIST}
+              source={salesOf({
+                ...scope,
+                branchIds: branches.map(({ id }) => id),
+                person: sales.person,
+                kind,
+              })}
+              columns={COLUMNS}
+              searchPlaceholder="Search reference, customer…"
+              onRowClick={({ id }) => open(id)}
+              file={(rows) => fileOf(journalCsv(rows))}
+            />
+          )}
           <SaleSlip saleId={opened} onClose={() => open(null)} />
         </>
       )}

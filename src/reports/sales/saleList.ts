@@ -20,7 +20,7 @@ export const salesOf =
     let query = backendClient
       .from('sales')
       .select(
-        `id, branch_id, order_number, created_at, order_type, payment_method, subtotal, discount_amount,
+        `id, branch_id, order_number, created_at, order_type, payment_method, payment_status, subtotal, discount_amount,
          loyalty_discount_amount, tax_amount, tip_amount, total_amount, table_number, customer_name, notes,
          offline_sync_status, is_sandbox, branch:branches(name), cashier:profiles!user_id(full_name),
          waiter:profiles!waiter_id(full_name), payments:pos_payments(payment_method, amount),
@@ -40,6 +40,33 @@ export const salesOf =
     if (kind === 'credits') return query.lt('total_amount', 0)
     return kind === 'tips' ? query.neq('tip_amount', 0) : query
   }
+
+/** What each waiter was given with these receipts. */
+export const tipsOf =
+  ({ from, to, branchIds, person }: Omit<Wanted, 'kind'>) =>
+  () => {
+    let query = backendClient
+      .from('waiter_tips')
+      .select(
+        `id, sale_id, created_at, tip_amount, tip_type, is_pooled, waiter:profiles!waiter_id(full_name),
+         sale:sales!inner(order_number)`,
+      )
+      .in('branch_id', branchIds)
+      // A tip is never older than its sale, and this is what the index knows.
+      .gte('created_at', `${from}T00:00:00+02:00`)
+      .gte('sale.trading_date', from)
+      .lte('sale.trading_date', to)
+      .eq('sale.payment_status', 'completed')
+      .eq('sale.order_status', 'completed')
+      .eq('sale.is_historical', false)
+    if (branchIds.length > 1) query = query.eq('sale.is_sandbox', false)
+    return person ? query.eq('waiter_id', person) : query
+  }
+
+export type ListedTip = RowOf<ReturnType<typeof tipsOf>>
+
+export const tipDescriptionOf = ({ tip_type, is_pooled }: Pick<ListedTip, 'tip_type' | 'is_pooled'>) =>
+  `Tip (${tip_type || 'cash'})${is_pooled ? ' — Pooled' : ''}`
 
 export type ListedSale = RowOf<ReturnType<typeof salesOf>>
 
@@ -123,6 +150,29 @@ export function journalCsv(sales: readonly ListedSale[]): string {
       `Qty: ${item.quantity} × R${plain(item.unit_price)}`,
     ]),
   ])
+  return journalFile(lines)
+}
+
+/** The same file with each tip as a record of its own. */
+export const tipsCsv = (tips: readonly ListedTip[]): string =>
+  journalFile(
+    tips.map((tip): CsvCell[] => {
+      const amount = Number(tip.tip_amount).toFixed(2)
+      return [
+        `${sastDateString(tip.created_at)} ${sastTimeString(tip.created_at)}`,
+        'tip',
+        referenceOf({ id: tip.id, order_number: tip.sale.order_number }),
+        tipDescriptionOf(tip),
+        ...['0.00', '0.00', '0.00'],
+        ...[amount, amount],
+        'recorded',
+        ...[tip.waiter?.full_name, tip.waiter?.full_name],
+        ...['', '', ''],
+      ]
+    }),
+  )
+
+function journalFile(lines: readonly (readonly CsvCell[])[]): string {
   const names = HEADER.split(',')
   const quotes = names.map((name) => QUOTED.includes(name))
   const format = { byteOrderMark: false, lineEnd: '\n' } as const

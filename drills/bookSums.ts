@@ -31,11 +31,11 @@ const FAULTS: Record<string, string> = {
     select reverses_id::text from entry where reverses_id is not null group by reverses_id having count(*) > 1`,
   'a sale is not in one entry in force': `
     select sale.id || ': ' || count(in_force.id) from sales as sale join branches on branches.id = branch_id and branches.book_id = $1
-    left join in_force on source_module = 'pos' and source_id = sale.id::text
+    left join in_force on source_module = 'pos_sale' and source_id = sale.id::text
     where payment_status = 'completed'
     group by sale.id having count(in_force.id) <> 1`,
   'an entry differs from its sale': `
-    select sale.id || ': ' || total_amount from sales as sale join in_force on source_module = 'pos' and source_id = sale.id::text
+    select sale.id || ': ' || total_amount from sales as sale join in_force on source_module = 'pos_sale' and source_id = sale.id::text
     join journal_lines on journal_entry_id = in_force.id join accounts on accounts.id = account_id
     where payment_status = 'completed' and account_code in ('4100', '2200')
     group by sale.id having sum(credit - debit) <> total_amount`,

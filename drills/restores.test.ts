@@ -165,7 +165,7 @@ const faults = (companies: Company[]) =>
      union all
      select 'sale not in the books', id from sales
      where branch_id in (select id from store) and payment_status = 'completed' and not exists (
-       select from journal_entries where source_module = 'pos' and source_id = sales.id::text and is_posted)
+       select from journal_entries where source_module = 'pos_sale' and source_id = sales.id::text and is_posted)
      union all
      select 'balance', a.id from accounts a left join journal_lines on account_id = a.id
      where book_id in (select book_id from store)

@@ -61,7 +61,7 @@ test('a member pays his house account once, in the books of the store where he p
   await expect(page.getByText('Payment of R100.00 recorded')).toBeVisible()
   await expect(page.getByRole('row', { name: 'Payment received — cash' })).toHaveCount(1)
   const posted = await db.query(
-    `select from journal_entries where source_module = 'house_account' and book_id = $1`,
+    `select from journal_entries where source_module = 'patron_account' and book_id = $1`,
     [rows[0]!.id],
   )
   expect(posted.rows).toHaveLength(1)

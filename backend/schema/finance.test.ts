@@ -161,7 +161,7 @@ describe('journals', () => {
     expect(await value(db, 'select is_reconciled from bank_transactions where id = $1', onStatement)).toBe(
       false,
     )
-    const ofSale = await newEntry({ source_module: 'pos', source_id: 'a sale' })
+    const ofSale = await newEntry({ source_module: 'pos_sale', source_id: 'a sale' })
     await expect(reverse('wrong', ofSale)).rejects.toThrow('correct it there')
   })
 

@@ -230,7 +230,7 @@ export async function numberSales(sql: Sql): Promise<void> {
     from sales join branches on branches.id = branch_id group by 1
     on conflict (name) do update set last_number = greatest(counters.last_number, excluded.last_number);
     update journal_entries set reference = order_number, description = 'Sale ' || order_number
-    from sales where source_module = 'pos' and source_id = sales.id::text;
+    from sales where source_module = 'pos_sale' and source_id = sales.id::text;
     -- Tomorrow's deposit still has the name that today's gets.
     update journal_entries set source_id = null where source_module = 'cash_banking';
     update journal_entries set

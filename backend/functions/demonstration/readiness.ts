@@ -104,7 +104,7 @@ export async function checkReadiness(
       `select
          (select bool_and(is_equal) from internal.ledger_equations($1))
          and not exists (select from internal.unposted_in($1))
-         and exists (select from journal_entries where source_module = 'pos' and source_id = $2) as agrees`,
+         and exists (select from journal_entries where source_module = 'pos_sale' and source_id = $2) as agrees`,
       [bookId, saleId],
     )
     return books?.agrees === true

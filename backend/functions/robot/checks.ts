@@ -144,7 +144,7 @@ export const CHECKS: readonly Check[] = [
     proposedFix: 'Mend the reason, then post again in the ledger audit of the book',
     // What a company had that is gone by now is missing nowhere.
     faults: `select source_module || ': ' || coalesce(reason, source_id) as what from internal.unposted_sources
-             where case when source_module = 'pos' then exists (select from sales where id = source_id::uuid) else true end`,
+             where case when source_module = 'pos_sale' then exists (select from sales where id = source_id::uuid) else true end`,
   },
   {
     key: '10_books',

@@ -168,6 +168,12 @@ begin
   ) as moved
   where stock.branch_id = moved.branch_id and stock.product_id = moved.product_id and stock.quantity <> moved.quantity;
 
+  -- A backup of an earlier release knows two sources of journals by other names, and a sale would be posted again.
+  update journal_entries set source_module = case source_module when 'pos' then 'pos_sale' else 'patron_account' end
+  where source_module in ('pos', 'house_account') and id in (
+    select (row ->> 'id')::uuid from internal.restore_rows
+    where restore_id = _restore_id and table_name = 'journal_entries' and is_missing and error is null);
+
   update accounts set balance = posted.balance
   from (
     select a.id, coalesce(sum(
@@ -240,7 +246,7 @@ begin
         select (row ->> 'id')::uuid from internal.restore_rows
         where restore_id = _restore_id and table_name = 'stock_movements' and is_missing and error is null))
     or source = 'sale' and not exists (
-      select from journal_entries where source_module = 'pos' and source_id = back.id::text and is_posted)
+      select from journal_entries where source_module = 'pos_sale' and source_id = back.id::text and is_posted)
   order by step, back.id;
 
   -- A sale that was there all the time, and had lost lines or payments.

@@ -560,7 +560,7 @@ declare
 begin
   update terminal_shift_closures set day_end_id = null where day_end_id = _closure_id;
   perform internal.try_to_post_sale(sales.id)
-  from sales join journal_entries as entry on source_id = sales.id::text and source_module = 'pos' and is_posted
+  from sales join journal_entries as entry on source_id = sales.id::text and source_module = 'pos_sale' and is_posted
   where cash_session_id = any (_sessions) and exists (
     select from journal_lines join accounts on accounts.id = account_id
     where journal_entry_id = entry.id and account_code = '6900');
@@ -576,7 +576,7 @@ language sql stable set search_path = public as $$
   cross join lateral (
     select id, created_at, row_number() over (order by entry_number) as place
     from journal_entries
-    where source_module = 'pos' and is_posted
+    where source_module = 'pos_sale' and is_posted
       and (source_id = sales.id::text or source_id ~>=~ (sales.id || ':') and source_id ~<~ (sales.id || ';'))
   ) as entry
   join journal_lines on journal_entry_id = entry.id
@@ -605,7 +605,7 @@ begin
     jsonb_build_array(
       jsonb_build_object('account', '1100', 'amount', greatest(_above_floats, 0), 'description', 'Cash deposited to bank'),
       jsonb_build_object('account', '1010', 'amount', least(_above_floats, 0) - _takings,
-        'description', 'Cash removed from drawers'),
+        'description', 'Cash removed from drawer (1010)'),
       jsonb_build_object('account', '6900', 'amount', _takings - _above_floats, 'description',
         case when _takings > _above_floats then 'Cash short on banking' else 'Cash over on banking' end)))
   from branches where id = _closure.branch_id and book_id is not null and not is_sandbox;

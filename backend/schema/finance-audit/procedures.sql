@@ -37,7 +37,7 @@ begin
     select sold.id, sum(credit - debit) filter (where account_id <> all (_vat)) as revenue,
       sum(credit - debit) filter (where account_id = any (_vat)) as vat
     from sold
-    join journal_entries as entry on source_id = sold.id::text and source_module = 'pos' and is_posted
+    join journal_entries as entry on source_id = sold.id::text and source_module = 'pos_sale' and is_posted
     join journal_lines as line on journal_entry_id = entry.id and account_id = any (_accounts)
     group by 1
   ), goods as (
@@ -225,7 +225,7 @@ begin
     late, voided, unposted.reason
   from internal.sale_figures(p_branch_id, p_trading_date, p_trading_date) as figures
   join sales on sales.id = figures.sale_id
-  left join internal.unposted_sources as unposted on source_module = 'pos' and source_id = sales.id::text
+  left join internal.unposted_sources as unposted on source_module = 'pos_sale' and source_id = sales.id::text
   cross join lateral (
     select
       exists (
@@ -390,7 +390,7 @@ begin
     perform internal.try_to_post_sale(sale_id);
     _source := sale_id::text;
     status := coalesce(
-      (select 'error: ' || reason from internal.unposted_sources where source_module = 'pos' and source_id = _source), 'posted');
+      (select 'error: ' || reason from internal.unposted_sources where source_module = 'pos_sale' and source_id = _source), 'posted');
     if status = 'posted' then
       perform internal.note_repair(_branch_id, 'balance_audit_reposted', _source, null, null);
     end if;

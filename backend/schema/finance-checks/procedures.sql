@@ -58,10 +58,10 @@ language sql stable set search_path = public as $$
   ), placed as (
     select noted.*, case source_module
       when 'cash_banking' then noted.id
-      when 'pos' then (select branch_id from sales where sales.id = noted.id)
+      when 'pos_sale' then (select branch_id from sales where sales.id = noted.id)
       when 'drawer_payout' then (select branch_id from drawer_payouts where drawer_payouts.id = noted.id)
       when 'empties' then (select branch_id from refund_vouchers where refund_vouchers.id = noted.id)
-      when 'house_account' then (select branch_id from patron_account_transactions as moved where moved.id = noted.id)
+      when 'patron_account' then (select branch_id from patron_account_transactions as moved where moved.id = noted.id)
       when 'stock' then coalesce(
         (select branch_id from stock_movements where reference_id = noted.id and awaits_posting limit 1),
         (select branch_id from stock_movements where stock_movements.id = noted.id))
@@ -214,7 +214,7 @@ declare
   _id constant uuid := internal.id_of_source(_source_id);
 begin
   case _source_module
-    when 'pos' then perform internal.post_sale(_id);
+    when 'pos_sale' then perform internal.post_sale(_id);
     when 'cash_banking' then
       perform internal.bank_day_end(closure) from day_end_closures as closure
       where branch_id = _id and trading_date = right(_source_id, 10)::date and status <> 'reopened';
@@ -228,7 +228,7 @@ begin
         select distinct reference_type, reference_id from stock_movements
         where awaits_posting and (reference_id = _id or id = _id)
       ) as document;
-    when 'house_account' then perform internal.post_account_payment(_id);
+    when 'patron_account' then perform internal.post_account_payment(_id);
     when 'petty_cash' then
       update petty_cash_transactions set id = id where id = _id;
     when 'sales' then

@@ -192,5 +192,5 @@ begin
 end $$;
 create constraint trigger post_noted_sale after insert or update on internal.unposted_sources
   deferrable initially deferred
-  for each row when (new.reason is null and new.source_module = 'pos')
+  for each row when (new.reason is null and new.source_module = 'pos_sale')
   execute function post_noted_sale();

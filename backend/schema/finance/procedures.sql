@@ -584,7 +584,7 @@ begin
   _lines := internal.journal_of_sale(_sale);
   -- A branch may have sold into other books then.
   select id, book_id into _entry_id, _posted_in from journal_entries
-  where source_id = _sale_id::text and source_module = 'pos' and is_posted;
+  where source_id = _sale_id::text and source_module = 'pos_sale' and is_posted;
   if found then
     _book_id := _posted_in;
     select internal.merged_lines(jsonb_agg(
@@ -609,16 +609,16 @@ begin
         jsonb_build_object('account', '1010', 'amount', _moved), jsonb_build_object('account', '6900', 'amount', -_moved)));
       if _posted = _lines then return _entry_id; end if;
     end if;
-    perform internal.reverse_journals('pos', _sale_id::text, _sale.user_id);
+    perform internal.reverse_journals('pos_sale', _sale_id::text, _sale.user_id);
   end if;
   _entry_id := internal.write_journal(
     _book_id,
     jsonb_build_object(
       'branch_id', _sale.branch_id, 'entry_date', _sale.trading_date,
       'description', 'Sale ' || coalesce(_sale.order_number, _sale.id::text), 'reference', _sale.order_number,
-      'source_module', 'pos', 'source_type', 'sale', 'source_id', _sale.id, 'created_by', _sale.user_id),
+      'source_module', 'pos_sale', 'source_type', 'sale', 'source_id', _sale.id, 'created_by', _sale.user_id),
     _lines);
-  delete from internal.unposted_sources where source_module = 'pos' and source_id = _sale_id::text;
+  delete from internal.unposted_sources where source_module = 'pos_sale' and source_id = _sale_id::text;
   return _entry_id;
 end $$;
 
@@ -629,7 +629,7 @@ begin
   perform internal.post_sale(_sale_id);
 exception
   when others then
-    perform internal.note_unposted('pos', _sale_id::text, sqlstate, sqlerrm);
+    perform internal.note_unposted('pos_sale', _sale_id::text, sqlstate, sqlerrm);
     -- What its lines have brought was undone with the entry, and reports show the sale all the same.
     begin
       perform internal.note_line_figures(sales) from sales

@@ -330,12 +330,15 @@ begin
   perform internal.write_journal(
     _payment.book_id,
     jsonb_build_object(
-      'branch_id', _payment.branch_id, 'description', _payment.description,
+      'branch_id', _payment.branch_id, 'description', concat('Account Payment — ', _payment.payment_method),
       'reference', concat_ws('-', 'ACCTPAY', _payment.account_number, upper(left(_id::text, 8))),
-      'source_module', 'house_account', 'source_id', _id, 'created_by', _payment.created_by),
+      'source_module', 'patron_account', 'source_id', _id, 'created_by', _payment.created_by),
     jsonb_build_array(
-      jsonb_build_object('account', internal.account_of_tender(_payment.payment_method), 'amount', -_payment.amount),
-      jsonb_build_object('account', '1300', 'amount', _payment.amount)));
+      jsonb_build_object(
+        'account', internal.account_of_tender(_payment.payment_method), 'amount', -_payment.amount,
+        'description', _payment.payment_method || ' received — account payment'),
+      jsonb_build_object(
+        'account', '1300', 'amount', _payment.amount, 'description', 'Accounts receivable settled')));
 end $$;
 
 -- Takes what a member pays off his house account, once under each id, which the page makes. The money has come, so what the
@@ -375,13 +378,13 @@ begin
     exception
       when others then
         _unposted := sqlerrm;
-        perform internal.note_unposted('house_account', _id::text, sqlstate, _unposted);
+        perform internal.note_unposted('patron_account', _id::text, sqlstate, _unposted);
     end;
   end if;
   return jsonb_build_object(
     'balance', (select balance from patron_accounts where id = _account_id),
     'unposted', coalesce(_unposted, (
-      select reason from internal.unposted_sources where source_module = 'house_account' and source_id = _id::text)));
+      select reason from internal.unposted_sources where source_module = 'patron_account' and source_id = _id::text)));
 end $$;
 revoke execute on function record_account_payment from public, anon;
 

@@ -239,8 +239,11 @@ language sql stable set search_path = public as $$
     select
       id, trading_date, coalesce(order_type, '') as type, coalesce(payment_method, '') as method, tip_amount as tip,
       total_amount as total, tax_amount as vat, discount_amount + loyalty_discount_amount as discount
-    from internal.counted_sales((_scope).branch_ids, (_scope).first_day, (_scope).last_day), search
-    where (text is null or order_number ilike text or customer_name ilike text or notes ilike text)
+    from internal.counted_sales((_scope).branch_ids, (_scope).first_day, (_scope).last_day) as sale, search
+    where (
+        text is null or order_number ilike text or customer_name ilike text or notes ilike text
+        or exists (select from profiles where profiles.id in (sale.user_id, sale.waiter_id) and full_name ilike text)
+        or exists (select from branches where branches.id = sale.branch_id and branches.name ilike text))
       and ((_scope).options -> 'branches' is null or (_scope).options -> 'branches' ? branch_id::text)
       and ((_scope).options -> 'person' is null or (_scope).options ->> 'person' = coalesce(waiter_id, user_id)::text)
       and case (_scope).options ->> 'kind'

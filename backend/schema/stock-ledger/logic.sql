@@ -27,9 +27,9 @@ declare
   _sale_id constant uuid := case _source when 'sale' then _id else (select original_sale_id from refunds where id = _id) end;
 begin
   if exists (
-    select from journal_entries where source_id = _sale_id::text and source_module = 'pos' and is_posted
+    select from journal_entries where source_id = _sale_id::text and source_module = 'pos_sale' and is_posted
   ) then
-    insert into internal.unposted_sources (source_module, source_id) values ('pos', _sale_id::text)
+    insert into internal.unposted_sources (source_module, source_id) values ('pos_sale', _sale_id::text)
     on conflict (source_module, source_id) do update set reason = null;
   end if;
 end $$;

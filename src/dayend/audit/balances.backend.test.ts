@@ -224,7 +224,7 @@ describe('a repair', () => {
       { account: '1010', amount: 1 },
       { account: '4100', amount: -1 },
     ]
-    for (const source_module of ['pos', 'cash_banking']) {
+    for (const source_module of ['pos_sale', 'cash_banking']) {
       const entry = { source_module, source_type: 'sale', source_id: saleId }
       // By hand a journal has no source, whatever it says.
       const byProcedure = await manager.rpc('post_journal', { _book_id: book_id, _entry: entry, _lines })

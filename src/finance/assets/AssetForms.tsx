@@ -64,7 +64,13 @@ export function AssetForm({ bookId }: { bookId: string }) {
         <FormField control={control} name="purchase_date" label="Purchase Date" required>
           {(field) => <DateField {...field} />}
         </FormField>
-        <FormField control={control} name="purchase_cost" label="Purchase Cost without VAT" required>
+        <FormField
+          control={control}
+          name="purchase_cost"
+          label="Purchase Cost (R)"
+          hint="Without VAT"
+          required
+        >
           {(field) => <NumberField {...field} min={0} prefix="R" />}
         </FormField>
       </div>
@@ -93,7 +99,7 @@ export function AssetForm({ bookId }: { bookId: string }) {
             />
           )}
         </FormField>
-        <FormField control={control} name="residual_value" label="Residual Value">
+        <FormField control={control} name="residual_value" label="Residual Value (R)">
           {(field) => <NumberField {...field} min={0} prefix="R" />}
         </FormField>
       </div>

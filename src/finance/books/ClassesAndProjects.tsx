@@ -135,7 +135,7 @@ function ClassForm({ bookId }: { bookId: string }) {
         {(field) => <Input {...field} autoComplete="off" />}
       </FormField>
       <FormField control={form.control} name="name" label="Name" required>
-        {(field) => <Input {...field} autoComplete="off" placeholder="e.g. Front of House" />}
+        {(field) => <Input {...field} autoComplete="off" placeholder="Name (e.g. Front of House)" />}
       </FormField>
     </RecordForm>
   )

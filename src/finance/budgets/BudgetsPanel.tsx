@@ -139,7 +139,7 @@ function BudgetTable({ bookId, period, lines, onType }: BudgetTableProps) {
           <TableHead>Account</TableHead>
           <TableHead numeric>Actual</TableHead>
           <TableHead numeric className="w-44">
-            Budget
+            Budget (R)
           </TableHead>
           <TableHead className="w-48 max-sm:hidden">Variance</TableHead>
         </TableRow>

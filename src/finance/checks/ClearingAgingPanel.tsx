@@ -3,10 +3,10 @@ import { useMemo } from 'react'
 import { Link } from 'react-router'
 import { count, money } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { Refresh } from '@/ui/Refresh'
 import { State } from '@/ui/State'
 import type { BookProps } from '../ledger/books'
 import { accountPath } from '../ledger/ledgerLinks'
-import { Refresh } from './PeriodBar'
 import { type ClearingAccount, clearingAgesOf, isLate } from './reconciliation'
 
 const columnsOf = (bookId: string): DataColumn<ClearingAccount>[] => [

@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
+import { CircleCheck, CircleX, TriangleAlert } from 'lucide-react'
 import { useEffect, useMemo } from 'react'
 import { Link } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { ReportExportRegistry } from '@/reports/output/exportRegistry'
 import { ReportActions } from '@/reports/output/ReportActions'
-import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
 import { count, day, money } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
@@ -112,22 +112,15 @@ function Findings({ figures, scope }: { figures: ForensicFigures; scope: Forensi
   return (
     <>
       <StatRow>
-        <StatCard
-          label="Pass"
-          value={count(numberOf('pass'))}
-          sub={`${counted(numberOf('warn'), 'warning')}, ${counted(numberOf('fail'), 'failure')}`}
-        />
+        <StatCard label="Pass" icon={CircleCheck} color="success" value={count(numberOf('pass'))} />
+        <StatCard label="Warnings" icon={TriangleAlert} color="warning" value={count(numberOf('warn'))} />
+        <StatCard label="Failures" icon={CircleX} color="destructive" value={count(numberOf('fail'))} />
         <StatCard
           label="Sales (net)"
           value={money(figures.totalSales)}
           sub={`${count(figures.sales)} sales`}
         />
         <StatCard label="VAT collected" value={money(figures.totalVat)} sub="As the tills charged it" />
-        <StatCard
-          label="Payment gap"
-          value={money(figures.totalSales - figures.totalPaid)}
-          sub="Sales less payments"
-        />
       </StatRow>
       <Alert variant={VERDICTS[verdict.severity]} title="Overall verdict">
         {verdict.text}
@@ -138,6 +131,7 @@ function Findings({ figures, scope }: { figures: ForensicFigures; scope: Forensi
             <TableRow>
               <TableHead>Check</TableHead>
               <TableHead className="max-sm:hidden">Status</TableHead>
+              <TableHead className="max-lg:hidden">Finding</TableHead>
               <TableHead className="max-lg:hidden">Recommended fix</TableHead>
               <TableHead className="max-sm:hidden print:hidden">Actions</TableHead>
             </TableRow>
@@ -152,8 +146,10 @@ function Findings({ figures, scope }: { figures: ForensicFigures; scope: Forensi
       <FactRow
         facts={[
           { label: 'Branches', value: count(figures.branches) },
+          { label: 'Completed sales', value: count(figures.sales) },
           { label: 'Sales excl. VAT', value: money(figures.totalSubtotal) },
           { label: 'Payments captured', value: money(figures.totalPaid) },
+          { label: 'Payment gap', value: money(figures.totalSales - figures.totalPaid) },
           { label: 'Cash variance (abs)', value: money(figures.cashVarianceAbs) },
           { label: 'Journal entries', value: count(figures.journalCount) },
           { label: 'VAT201 returns', value: count(figures.vatReturnsCount) },
@@ -178,6 +174,16 @@ function ForensicFindingRow({ finding, scope }: { finding: ForensicFinding; scop
     refresh: ['journal_entries', 'sales'],
   })
   const state = <State needs={needs}>{text}</State>
+  const found = (
+    <>
+      <p className="text-pretty text-muted-foreground">{detail}</p>
+      {metrics && (
+        <p className="text-muted-foreground text-xs tabular-nums">
+          {metrics.map(([label, value]) => `${label}: ${value}`).join(' · ')}
+        </p>
+      )}
+    </>
+  )
   const actions = (
     <div className="flex flex-wrap items-center gap-2 print:hidden">
       {canFix && (
@@ -198,16 +204,12 @@ function ForensicFindingRow({ finding, scope }: { finding: ForensicFinding; scop
         <span className="flex justify-between gap-4 font-medium">
           {title} <span className="sm:hidden">{state}</span>
         </span>
-        <p className="text-pretty text-muted-foreground">{detail}</p>
-        {metrics && (
-          <p className="text-muted-foreground text-xs tabular-nums">
-            {metrics.map(([label, value]) => `${label}: ${value}`).join(' · ')}
-          </p>
-        )}
+        <div className="lg:hidden">{found}</div>
         {fix && <p className="text-pretty lg:hidden">{fix}</p>}
         <div className="sm:hidden">{actions}</div>
       </TableCell>
       <TableCell className="align-top max-sm:hidden">{state}</TableCell>
+      <TableCell className="whitespace-normal align-top max-lg:hidden">{found}</TableCell>
       <TableCell className="whitespace-normal text-pretty align-top max-lg:hidden">{fix ?? '—'}</TableCell>
       <TableCell className="align-top max-sm:hidden print:hidden">{actions}</TableCell>
     </TableRow>

@@ -33,6 +33,9 @@ function tell(audit: LedgerAudit) {
   )
 }
 
+/** The whole book, as an auditor wants it. */
+const ALL = 'all'
+
 /** Whether a book agrees with itself and with what it was posted from, and its files. */
 export function LedgerAuditPanel({ bookId }: BookProps) {
   const { data: audit, error, refetch, isFetching } = useQuery(ledgerAuditOf(bookId))
@@ -48,7 +51,7 @@ export function LedgerAuditPanel({ bookId }: BookProps) {
     failure: 'Export failed',
     onSaved: (csv) => downloadCsv(`trial-balance-${sastDateString()}.csv`, csv),
   })
-  const detail = useSave((of: string) => readGlDetail(bookId, of), {
+  const detail = useSave((of: string) => readGlDetail(bookId, of === ALL ? audit!.months : [of]), {
     success: 'GL Detail exported',
     failure: 'Export failed',
     onSaved: (file, of) => downloadFile(`gl-detail-${of}.csv`, file),
@@ -98,10 +101,10 @@ export function LedgerAuditPanel({ bookId }: BookProps) {
             <Select
               aria-label="Month of the GL detail"
               className="w-44"
-              options={audit!.months.map((value) => ({
-                value,
-                label: monthName(value),
-              }))}
+              options={[
+                { value: ALL, label: 'All months' },
+                ...audit!.months.map((value) => ({ value, label: monthName(value) })),
+              ]}
               value={month}
               onValueChange={choose}
             />

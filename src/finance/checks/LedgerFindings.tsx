@@ -110,14 +110,14 @@ function EquationRow({ bookId, equation }: { bookId: string; equation: Equation 
 
 /** What a source is called by whoever looks for it. */
 const SOURCES: Record<string, string> = {
-  pos: 'Sale',
+  pos_sale: 'Sale',
   cash_banking: 'Cash banking',
   drawer_payout: 'Pay-out from a drawer',
   petty_cash: 'Petty cash',
   empties: 'Deposits paid back',
   stock: 'Stock',
   sales: 'Payment to a supplier',
-  house_account: 'Payment to a house account',
+  patron_account: 'Payment to a house account',
 }
 
 const firstOf = (shown: number, number: number) =>
@@ -215,6 +215,7 @@ function Orphaned({ number, lines }: { number: number; lines: OrphanedLine[] }) 
       <Table>
         <TableHeader>
           <TableRow>
+            <TableHead className="max-sm:hidden">Line ID</TableHead>
             <TableHead>Entry ID</TableHead>
             <TableHead className="max-sm:hidden">Account ID</TableHead>
             <TableHead numeric>Debit</TableHead>
@@ -224,6 +225,7 @@ function Orphaned({ number, lines }: { number: number; lines: OrphanedLine[] }) 
         <TableBody>
           {lines.map((line) => (
             <TableRow key={line.id}>
+              <TableCell className="max-sm:hidden">{line.id.slice(0, 8)}</TableCell>
               <TableCell>
                 <EntryLink id={line.journal_entry_id}>{line.journal_entry_id.slice(0, 8)}</EntryLink>
               </TableCell>

@@ -1,24 +1,7 @@
-import { RefreshCw } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { PeriodPresetPicker } from '@/reports/output/PeriodPresetPicker'
-import { Button } from '@/ui/Button'
-import { cn } from '@/ui/cn'
+import { Refresh, type RefreshProps } from '@/ui/Refresh'
 import type { usePeriod } from './usePeriod'
-
-interface RefreshProps {
-  isLoading: boolean
-  onRefresh: () => unknown
-  label?: string
-}
-
-export function Refresh({ isLoading, onRefresh, label = 'Refresh' }: RefreshProps) {
-  return (
-    <Button variant="outline" size="sm" disabled={isLoading} onClick={() => void onRefresh()}>
-      <RefreshCw className={cn(isLoading && 'animate-spin')} />
-      {label}
-    </Button>
-  )
-}
 
 interface PeriodBarProps extends RefreshProps {
   period: ReturnType<typeof usePeriod>

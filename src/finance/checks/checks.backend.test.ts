@@ -72,7 +72,7 @@ describe('the ledger audit', () => {
     const found = await audit()
     expect(isHealthy(found)).toBe(false)
     expect(found.unpostedSources).toMatchObject([
-      { source_module: 'pos', reason: 'The book has no account 4100' },
+      { source_module: 'pos_sale', reason: 'The book has no account 4100' },
     ])
     expect(found.equations.filter(({ is_equal }) => !is_equal)).toMatchObject([
       { key: 'balances' },
@@ -123,7 +123,7 @@ it('writes files that add up, with closed accounts and quotes', async () => {
     ]),
   )
   expect(balance.split('\n').at(-1)).toBe(',TOTAL,,100.50,100.50')
-  const [, ...detail] = (await (await readGlDetail(book, day.slice(0, 7))).text()).split('\n')
+  const [, ...detail] = (await (await readGlDetail(book, [day.slice(0, 7)])).text()).split('\n')
   expect(detail).toEqual([
     `${day},JE-000001,,"Rent, ""May""",6200,"Rent",100.50,0.00,""`,
     `${day},JE-000001,,"Rent, ""May""",1100,"Bank",0.00,100.50,""`,
@@ -140,7 +140,7 @@ describe('tills against the books', () => {
     )
     await sell({ effective_trading_date: before, is_historical_capture: true })
     const missing = await sell()
-    await rows(`select internal.reverse_journals('pos', $1, null)`, missing)
+    await rows(`select internal.reverse_journals('pos_sale', $1, null)`, missing)
     const period = { from: before, to: day }
     const tie = async () => (await tieOutOf(book, period).queryFn()).days
     expect(await tie()).toMatchObject([

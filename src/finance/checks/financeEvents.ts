@@ -36,9 +36,11 @@ export type FinanceEvent = Pick<
 > & { id: string; action_type: string; created_at: string }
 
 /** Who did what to the books of a company, as far as the reader keeps them. */
-export const financeEventsOf = (tenantId: string) =>
-  (() =>
-    backendClient
+export const financeEventsOf = (tenantId: string, action: string) =>
+  (() => {
+    const query = backendClient
       .from('finance_events')
       .select('id, action_type, reference, user_name, user_email, entry_id, created_at')
-      .eq('customer_id', tenantId)) as unknown as RowSource<FinanceEvent>
+      .eq('customer_id', tenantId)
+    return action ? query.eq('action_type', action) : query
+  }) as unknown as RowSource<FinanceEvent>

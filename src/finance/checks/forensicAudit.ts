@@ -196,7 +196,7 @@ function checkLedger(figures: ForensicFigures): Omit<ForensicFinding, 'id' | 'ti
 
 /** Grades a company's sales and books, in the order in which a bookkeeper works through them. */
 export function findingsOf(figures: ForensicFigures): ForensicFinding[] {
-  const { subtotalMismatches, sales, vatReturnsCount, withoutNumber, sandboxSales } = figures
+  const { subtotalMismatches, vatReturnsCount, withoutNumber, sandboxSales } = figures
   return [
     { id: 'vat-formula', title: 'VAT calculation (15% inclusive)', ...checkVat(figures) },
     {
@@ -229,7 +229,7 @@ export function findingsOf(figures: ForensicFigures): ForensicFinding[] {
       title: 'Invoice number completeness',
       severity: withoutNumber ? 'warn' : 'pass',
       detail: withoutNumber
-        ? `${count(withoutNumber)} of ${count(sales)} completed sales have no invoice number.`
+        ? `${count(withoutNumber)} completed sales have no invoice_number.`
         : 'Every completed sale has an invoice number allocated.',
       fix: withoutNumber
         ? 'Run the invoice-numbering backfill so every completed sale has a sequential VAT invoice reference before returns are filed.'
@@ -242,7 +242,7 @@ export function findingsOf(figures: ForensicFigures): ForensicFinding[] {
       title: 'Sandbox / demo data contamination',
       severity: sandboxSales ? 'warn' : 'pass',
       detail: sandboxSales
-        ? `${count(sandboxSales)} sales carry the sandbox flag and should be excluded from statutory reporting.`
+        ? `${count(sandboxSales)} sales carry the is_sandbox flag and should be excluded from statutory reporting.`
         : 'No sandbox-flagged transactions found in live data.',
       route: sandboxSales ? 'journals' : undefined,
     },

@@ -62,15 +62,17 @@ const DETAIL_HEAD = [
 ]
 const DETAIL_QUOTES = [false, false, false, true, false, true, false, false, true]
 
-/** The last day of "YYYY-MM". */
-const endOf = (month: string) =>
-  new Date(Date.UTC(+month.slice(0, 4), +month.slice(5), 0)).toISOString().slice(0, 10)
+/** Of "YYYY-MM". */
+function daysOf(month: string): string[] {
+  const days = new Date(Date.UTC(+month.slice(0, 4), +month.slice(5), 0)).getUTCDate()
+  return Array.from({ length: days }, (_, before) => addDays(`${month}-01`, before))
+}
 
-/** The lines of a month, "YYYY-MM", read day by day: a busy company posts ten thousand on each. */
-export async function readGlDetail(bookId: string, month: string): Promise<Blob> {
+/** The lines of some months, "YYYY-MM", read day by day: a busy company posts ten thousand on each. */
+export async function readGlDetail(bookId: string, months: readonly string[]): Promise<Blob> {
   const parts = [toCsv([DETAIL_HEAD], csvWith([]))]
-  const last = endOf(month)
-  for (let day = `${month}-01`; day <= last; day = addDays(day, 1)) {
+  const days = months.toSorted().flatMap(daysOf)
+  for (const day of days) {
     const { data } = await backendClient
       .rpc('ledger_detail', { _book_id: bookId, _from: day, _to: day })
       .throwOnError()

@@ -96,6 +96,7 @@ function StatementSheet({ statement, mailedAt }: { statement: Statement; mailedA
           </p>
         </div>
         <div className="sm:text-right">
+          <p className="font-semibold text-lg uppercase">Statement</p>
           <p>Date: {day}</p>
           <p>Ref: {statementReference(id)}</p>
           {mailedAt && <State>Emailed {statementDay(sastDateString(mailedAt)).slice(0, 6)}</State>}
@@ -111,7 +112,10 @@ function StatementSheet({ statement, mailedAt }: { statement: Statement; mailedA
             </p>
           ))}
         </div>
-        <Facts facts={statementSummary(statement).map(([label, value]) => ({ label, value }))} />
+        <div>
+          <p className="text-muted-foreground">Account summary</p>
+          <Facts facts={statementSummary(statement).map(([label, value]) => ({ label, value }))} />
+        </div>
       </div>
       <Table>
         <TableHeader>

@@ -39,7 +39,9 @@ export function statementHtml(statement: Statement): string {
     )
       .map((line) => escapeHtml(line).replaceAll('\n', '<br>'))
       .join('<br>')}</td>`,
-    `<td style="padding-top:16px;vertical-align:top;text-align:right">${statementSummary(statement)
+    `<td style="padding-top:16px;vertical-align:top;text-align:right">Account summary<br>${statementSummary(
+      statement,
+    )
       .map(([label, amount]) => `${label}: <b>${escapeHtml(amount)}</b>`)
       .join('<br>')}</td>`,
     '</tr></table>',

@@ -33,10 +33,10 @@ export function ExpenseClaimForm({ bookId, tenantId }: BookProps) {
         <FormField control={control} name="expense_date" label="Date" required>
           {(field) => <DateField {...field} />}
         </FormField>
-        <FormField control={control} name="amount" label="Amount with VAT">
+        <FormField control={control} name="amount" label="Amount (R)" hint="With VAT">
           {(field) => <NumberField {...field} min={0} prefix="R" placeholder="0.00" />}
         </FormField>
-        <FormField control={control} name="vat_amount" label="VAT Amount">
+        <FormField control={control} name="vat_amount" label="VAT Amount (R)">
           {(field) => <NumberField {...field} min={0} prefix="R" />}
         </FormField>
         <FormField control={control} name="tax_code" label="Tax Code">

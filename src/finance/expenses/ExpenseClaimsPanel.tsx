@@ -45,10 +45,10 @@ const COLUMNS: DataColumn<ExpenseClaim>[] = [
     hideOnPhone: 'entirely',
     cell: ({ account }) => (account ? accountLabel(account) : '—'),
   },
-  { key: 'amount', header: 'Amount', width: 120, numeric: true, cell: ({ amount }) => money(amount) },
+  { key: 'amount', header: 'Amount (R)', width: 120, numeric: true, cell: ({ amount }) => money(amount) },
   {
     key: 'vat_amount',
-    header: 'VAT',
+    header: 'VAT (R)',
     width: 110,
     numeric: true,
     sortable: false,

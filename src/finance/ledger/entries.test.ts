@@ -11,7 +11,7 @@ it.each([
   ['cash_banking', 'day_end', /tab=cashup&company=company&branch=store$/],
   ['drawer_payout', 'petty', /tab=cashup&/],
   ['commission', 'commission', /tab=commissions&/],
-  ['pos', 'sale', /tab=balance-audit&day=2027-01-01&/],
+  ['pos_sale', 'sale', /tab=balance-audit&day=2027-01-01&/],
   ['payroll', 'pay_run', /hr=pay-runs&id=one&/],
   ['sales', 'sales_invoice', /tab=sales-invoices&/],
   ['sales', 'credit_note', /book=book&sub=credit-notes$/],

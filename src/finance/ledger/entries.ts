@@ -46,12 +46,12 @@ export async function entryIdOf({ id }: { id: string }): Promise<string> {
 export const MODULES: Readonly<Record<string, string>> = {
   manual: 'Manual',
   recurring: 'Recurring',
-  pos: 'Sales at tills',
+  pos_sale: 'Sales at tills',
   cash_banking: 'Cash banking',
   drawer_payout: 'Drawer pay-outs',
   petty_cash: 'Petty cash',
   sales: 'Invoices and payments',
-  house_account: 'House accounts',
+  patron_account: 'House accounts',
   wallet: 'Member wallets',
   commission: 'Waiters’ tips',
   payroll: 'Pay runs',
@@ -109,7 +109,7 @@ const SECTIONS: Record<string, { label: string; sub: string }> = {
 
 /** The same for pages of the store that an entry names: some of them head office doesn't have. */
 const PAGES: Record<string, { label: string; tab: string; query?: (entry: Posted) => string }> = {
-  pos: { label: 'Balance audit', tab: 'balance-audit', query: ({ entry_date }) => `&day=${entry_date}` },
+  pos_sale: { label: 'Balance audit', tab: 'balance-audit', query: ({ entry_date }) => `&day=${entry_date}` },
   cash_banking: { label: 'Day ends', tab: 'cashup' },
   drawer_payout: { label: 'Cash up', tab: 'cashup' },
   commission: { label: 'Commissions', tab: 'commissions' },

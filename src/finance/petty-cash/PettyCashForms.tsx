@@ -39,7 +39,7 @@ export function NewBoxForm({ bookId }: { bookId: string }) {
       <FormField
         control={control}
         name="float_amount"
-        label="Float Amount"
+        label="Float Amount (R)"
         hint="The books take it out of the bank."
       >
         {(field) => <NumberField {...field} min={0} prefix="R" />}
@@ -76,7 +76,7 @@ export function MovementForm({ bookId, box }: { bookId: string; box: PettyCashBo
         <FormField
           control={control}
           name="amount"
-          label="Amount"
+          label="Amount (R)"
           hint="Below zero it takes back what was recorded by mistake."
         >
           {(field) => <NumberField {...field} prefix="R" />}

@@ -68,7 +68,7 @@ const COLUMNS: DataColumn<Movement>[] = [
   },
   {
     key: 'amount',
-    header: 'Amount',
+    header: 'Amount (R)',
     width: 130,
     numeric: true,
     sortable: false,

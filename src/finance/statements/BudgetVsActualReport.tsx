@@ -69,10 +69,10 @@ export default function BudgetVsActualReport({ bookId }: { bookId: string }) {
               <TableHead className="max-sm:hidden">Code</TableHead>
               <TableHead>Account</TableHead>
               <TableHead numeric className="max-sm:hidden">
-                Budget
+                Budget (R)
               </TableHead>
-              <TableHead numeric>Actual</TableHead>
-              <TableHead numeric>Variance</TableHead>
+              <TableHead numeric>Actual (R)</TableHead>
+              <TableHead numeric>Variance (R)</TableHead>
               <TableHead numeric className="max-sm:hidden">
                 Variance %
               </TableHead>

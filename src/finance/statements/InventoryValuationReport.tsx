@@ -29,7 +29,7 @@ interface Worth {
 const TABLE = 'valuation'
 
 const COLUMNS: DataColumn<StockRow>[] = [
-  { key: 'product_name', header: 'Product', searchable: true },
+  { key: 'branch_name', header: 'Branch', width: 170, hideOnPhone: true },
   {
     key: 'sku',
     header: 'SKU',
@@ -38,7 +38,7 @@ const COLUMNS: DataColumn<StockRow>[] = [
     hideOnPhone: 'entirely',
     cell: ({ sku }) => sku || '—',
   },
-  { key: 'branch_name', header: 'Branch', width: 170, hideOnPhone: true },
+  { key: 'product_name', header: 'Product', searchable: true },
   {
     key: 'qty_on_hand',
     header: 'Qty',

@@ -53,7 +53,7 @@ export function StatementTable({ bookId, columns, lines, from, to }: StatementTa
           <TableHead>Account</TableHead>
           {columns.map(({ key, label }) => (
             <TableHead key={key} numeric>
-              {label}
+              {label} (R)
             </TableHead>
           ))}
         </TableRow>

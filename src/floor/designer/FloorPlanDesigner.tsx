@@ -10,6 +10,7 @@ import { FormDialog } from '@/ui/record/FormDialog'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
+import { State } from '@/ui/State'
 import { useAddress } from '@/ui/useAddress'
 import { FloorSelector } from '../drawing/FloorSelector'
 import { AddTable } from './AddTable'
@@ -96,6 +97,12 @@ function FloorLayout({ branchId, floors, floor, select, onAdd }: FloorLayoutProp
   return (
     <>
       <div className="mb-3 flex flex-wrap items-center gap-x-6 gap-y-2">
+        <div>
+          <h2 className="flex items-center gap-2 font-semibold">
+            Floor Plan Designer {layout.isVerified && !isDirty && <State>Verified & saved</State>}
+          </h2>
+          <p className="text-muted-foreground text-xs">Drag tables to position them on the floor plan</p>
+        </div>
         <div className="flex items-center gap-2">
           <span className="text-muted-foreground max-sm:hidden">Floor:</span>
           <FloorSelector

@@ -1,5 +1,5 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { newId } from '@/shared/ids'
 import { useEdited } from '@/ui/record/useEdited'
 import { useSave } from '@/ui/record/useSave'
@@ -8,6 +8,8 @@ import { fixturesQuery, saveFloorLayout, type TableChange, type TableChanges } f
 import { type Fixture, newFixture, type Placement } from './layout'
 
 const NO_CHANGES: TableChanges = new Map()
+/** Long enough to be seen by who looks at the floor. */
+const VERIFIED_MS = 3000
 
 const byId = (fixtures: readonly Fixture[]): Record<string, Fixture> =>
   Object.fromEntries(fixtures.map((fixture) => [fixture.id, fixture]))
@@ -51,6 +53,13 @@ export function useLayout(branchId: string, floorId: string) {
   const changeFixture = (id: string, change: Partial<Placement>) =>
     drawn.change((now) => (now[id] ? { ...now, [id]: { ...now[id], ...change } } : now))
 
+  const [isVerified, setVerified] = useState(false)
+  useEffect(() => {
+    if (!isVerified) return
+    const seen = setTimeout(() => setVerified(false), VERIFIED_MS)
+    return () => clearTimeout(seen)
+  }, [isVerified])
+
   const saving = useSave(
     () =>
       saveFloorLayout({
@@ -71,6 +80,7 @@ export function useLayout(branchId: string, floorId: string) {
         client.setQueryData(fixturesQuery(floorId).queryKey, saved.fixtures)
         // What was moved while it saved still waits.
         setChanges((now) => new Map([...now].filter(([id, change]) => changes.get(id) !== change)))
+        setVerified(true)
       },
       onFailed() {
         // Somebody else may have changed the floor: the next try counts with that.
@@ -89,6 +99,8 @@ export function useLayout(branchId: string, floorId: string) {
     readAgain: () => Promise.all([allTables.refetch(), storedFixtures.refetch()]),
     isDirty,
     isSaving: saving.isPending,
+    /** For a moment after the backend has given back what it was sent. */
+    isVerified,
     save: async () => void ((await saving.attempt()) && drawn.settle()),
     discard() {
       setChanges(NO_CHANGES)

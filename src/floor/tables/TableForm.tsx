@@ -31,6 +31,7 @@ export function TableForm({ branchId, tables, table }: TableFormProps) {
     <RecordForm
       form={form}
       title={table ? 'Edit Table' : 'Add New Table'}
+      subtitle={table ? 'Update table details' : 'Create a new table for this branch'}
       saveLabel={table ? 'Update Table' : 'Add Table'}
       savingLabel={table ? 'Updating...' : 'Adding...'}
     >

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Pencil, Plus, Trash2 } from 'lucide-react'
+import { Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { deleteRow, updateExpected } from '@/core/writes'
 import { counted } from '@/shared/counted'
@@ -124,14 +124,8 @@ function TableCard({ table, onEdit }: { table: PosTable; onEdit: (() => void) | 
         />
         {onEdit && (
           <>
-            <Button
-              variant="outline"
-              size="icon"
-              className="size-control-sm"
-              aria-label={`Edit table ${table_number}`}
-              onClick={onEdit}
-            >
-              <Pencil />
+            <Button variant="outline" size="sm" aria-label={`Edit table ${table_number}`} onClick={onEdit}>
+              Edit
             </Button>
             <Button
               variant="outline"

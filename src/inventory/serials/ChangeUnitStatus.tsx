@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { ClientSelect } from '@/sales-documents/clients/ClientSelect'
+import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { Field } from '@/ui/Field'
 import { Input } from '@/ui/Input'
@@ -64,6 +65,9 @@ export function ChangeUnitStatus({ unit, onStatusChanged }: ChangeUnitStatusProp
               />
             )}
           </Field>
+        )}
+        {isSale && !change.clientId && (
+          <Alert variant="warning">Required: pick the client this unit is being sold to</Alert>
         )}
         <Field label="Note">
           {(field) => (

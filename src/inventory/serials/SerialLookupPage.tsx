@@ -6,10 +6,11 @@ import { day } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { DataTable } from '@/ui/DataTable'
 import { EmptyState } from '@/ui/EmptyState'
-import { CARD } from '@/ui/ground'
 import { Input } from '@/ui/Input'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
+import { Refresh } from '@/ui/Refresh'
+import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
@@ -26,7 +27,7 @@ interface Opened {
 export default function SerialLookupPage() {
   const { tenantId = '' } = usePortalContext().context
   const [unit, setUnit] = useState<Opened | null>(null)
-  const { data: exceptions, error, refetch } = useQuery(serialExceptions(tenantId))
+  const { data: exceptions, error, refetch, isFetching } = useQuery(serialExceptions(tenantId))
   return (
     <>
       <PageHeader
@@ -50,6 +51,8 @@ export default function SerialLookupPage() {
         <TabsContent value="integrity">
           <DataTable
             label="Serial integrity exceptions"
+            named
+            actions={<Refresh isLoading={isFetching} onRefresh={refetch} />}
             inAddress={false}
             rows={exceptions?.map((row) => ({ ...row, id: `${row.unit_id} ${row.issue} ${row.detail}` }))}
             error={error}
@@ -151,9 +154,9 @@ function FindUnit({ tenantId, onOpen }: FindUnitProps) {
     )
   }
   return (
-    <div className={`grid gap-4 p-3 ${CARD}`}>
+    <Section title="Find a unit">
       <form
-        className="flex max-w-xl gap-2"
+        className="mb-4 flex max-w-xl gap-2"
         onSubmit={(event) => {
           event.preventDefault()
           if (typed.trim()) search()
@@ -173,6 +176,6 @@ function FindUnit({ tenantId, onOpen }: FindUnitProps) {
         </Button>
       </form>
       {found}
-    </div>
+    </Section>
   )
 }

@@ -3,6 +3,7 @@ import { dateTime } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { RowSource } from '@/ui/dataTable/backendRows'
 import type { ReportPlace } from '../center/catalogue'
+import { daysText } from '../report/daysText'
 import type { ReportScope } from '../report/report'
 import { type AuditEntry, recordOf, whoDid } from './auditTrail'
 import { ControlList } from './ControlList'
@@ -44,6 +45,7 @@ export default function AuditTrailReport(place: ReportPlace) {
       {(scope) => (
         <DataTable
           label="User audit trail"
+          note={`User audit trail • ${daysText(scope)}`}
           name="audit"
           source={auditTrailOf(scope)}
           columns={COLUMNS}

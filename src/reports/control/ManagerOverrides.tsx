@@ -9,6 +9,7 @@ import { Skeleton } from '@/ui/Skeleton'
 import { StatCard, StatRow } from '@/ui/StatCard'
 import type { ReportPlace } from '../center/catalogue'
 import { askReport } from '../report/askReport'
+import { daysText } from '../report/daysText'
 import type { ReportReply, ReportScope } from '../report/report'
 import { ControlList } from './ControlList'
 import { within } from './periodOfList'
@@ -90,6 +91,7 @@ export default function ManagerOverrides(place: ReportPlace) {
           <Sums scope={scope} />
           <DataTable
             label="Manager approvals, overrides, refunds & voids"
+            note={`Manager approvals, overrides, refunds & voids • ${daysText(scope)}`}
             name="overrides"
             source={overridesOf(scope)}
             columns={COLUMNS}

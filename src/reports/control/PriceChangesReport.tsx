@@ -6,6 +6,7 @@ import { LoadError } from '@/ui/LoadError'
 import { Tooltip } from '@/ui/Tooltip'
 import type { ReportPlace } from '../center/catalogue'
 import { askReport } from '../report/askReport'
+import { daysText } from '../report/daysText'
 import type { ReportReply, ReportScope } from '../report/report'
 import { ControlList } from './ControlList'
 import { type PriceChange, priceChangesOf } from './priceChanges'
@@ -89,6 +90,7 @@ function Changes({ scope }: { scope: ReportScope }) {
   return (
     <DataTable
       label="Product price changes"
+      note={`Product price change audit — who changed, when, and which terminals received the update • ${daysText(scope)}`}
       name="prices"
       source={priceChangesOf(scope)}
       columns={columnsOf(data)}
@@ -102,7 +104,7 @@ function Changes({ scope }: { scope: ReportScope }) {
 
 function Received({ received, pending }: ReturnType<typeof receivedBy>) {
   const terminals = received.length + pending.length
-  if (terminals === 0) return '—'
+  if (terminals === 0) return <span title="No terminals registered">—</span>
   return (
     <Tooltip
       content={

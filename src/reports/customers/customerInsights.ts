@@ -1,5 +1,5 @@
 import { capitalised } from '@/shared/capitals'
-import { day } from '@/shared/officeText'
+import { count, day } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { amount, number, perUnit } from '../report/columns'
 import type { Report } from '../report/report'
@@ -25,6 +25,8 @@ export const CUSTOMER_INSIGHTS: Report<TopCustomer> = {
   // A customer of two months is one.
   isWhole: true,
   fileName: 'customer_insights',
+  caption: (rows, days) => `Top Customers (${count(rows.length)}) • ${days}`,
+  searchPlaceholder: 'Search name, phone, tier…',
   empty: 'No customer data available.',
   rowKey: (row) => row.id,
   columns: [

@@ -23,7 +23,11 @@ export const LOYALTY_MEMBERS: Report<TierMembers> = {
     { key: 'tier', label: 'Tier', accessor: (row) => row.tier.toUpperCase() },
     { ...number('members', 'Members'), width: 110 },
     { ...number('new_members', 'New (period)'), width: 130 },
-    number('active_30d', 'Active 30d', 'Members who have shopped in the last 30 days.'),
+    number(
+      'active_30d',
+      'Active 30d',
+      'Members with at least one points transaction, or a purchase, in the last 30 days.',
+    ),
     number('total_points', 'Points Balance'),
     number('lifetime_points', 'Lifetime Pts'),
     perUnit(
@@ -76,8 +80,8 @@ export const POINTS_ACTIVITY: Report<PointsMoved> = {
   columns: [
     { key: 'type', label: 'Activity', accessor: activityOf },
     number('count', 'Transactions'),
-    number('points_in', 'Points In', 'Loyalty points that members got by this activity.'),
-    number('points_out', 'Points Out', 'Loyalty points that members lost or spent by this activity.'),
+    number('points_in', 'Points In', 'Loyalty points earned by members for this activity.'),
+    number('points_out', 'Points Out', 'Loyalty points redeemed/burnt by members for this activity.'),
     {
       key: 'net',
       label: 'Net Change',

@@ -76,6 +76,8 @@ export const PLATFORM_RECONCILIATION: Report<PlatformDay> = {
   title: 'Daily delivery-platform reconciliation',
   period: 'last-30',
   fileName: 'platform_reconciliation',
+  caption: (_, days) =>
+    `Daily delivery-platform reconciliation • ${days} — match Expected Payout against the platform statement.`,
   rowKey: (row) => `${row.day}-${row.platform}`,
   sort: (a, b) => b.day.localeCompare(a.day) || nameOf(a).localeCompare(nameOf(b)),
   columns: withWidths(WIDTHS, [
@@ -90,7 +92,7 @@ export const PLATFORM_RECONCILIATION: Report<PlatformDay> = {
       label: 'Expected Payout',
       accessor: payoutOf,
       currency: true,
-      tooltip: 'Gross − Commission: match it against the platform statement.',
+      tooltip: 'Gross − Commission.',
     },
   ]),
 }

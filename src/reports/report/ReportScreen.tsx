@@ -1,7 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useMemo } from 'react'
 import { counted } from '@/shared/counted'
-import { day } from '@/shared/officeText'
 import { LoadError } from '@/ui/LoadError'
 import { BackwardPeriod } from '../output/BackwardPeriod'
 import { DataTableReport } from '../output/DataTableReport'
@@ -10,6 +9,7 @@ import { ReportChart } from '../output/ReportChart'
 import { ReportLoading } from '../output/ReportLoading'
 import { ReportView } from '../output/ReportView'
 import { askReport } from './askReport'
+import { daysText } from './daysText'
 import { readReport } from './readReport'
 import type { Report, ReportReply, ReportScope } from './report'
 import { useReportPeriod } from './useReportPeriod'
@@ -50,14 +50,16 @@ export function ReportScreen<Row extends object>(props: ReportScreenProps<Row>) 
     return reply && report.sort ? { ...reply, rows: reply.rows.toSorted(report.sort) } : reply
   }, [reply, report.sort])
 
-  const caption = report.period ? `${report.title} • ${day(from)} – ${day(to)}` : report.title
+  const days = daysText({ from, to })
+  const caption = report.period ? `${report.title} • ${days}` : report.title
   const table = data && (
     <DataTableReport<Row>
       columns={report.columns}
       rows={data.rows}
       rowKey={report.rowKey}
       fileName={report.fileName}
-      caption={caption}
+      caption={report.caption?.(data.rows, days) ?? caption}
+      searchPlaceholder={report.searchPlaceholder}
       empty={report.empty}
       showTotals={!report.hideTotals}
       onRowClick={onRowClick && ((row) => onRowClick(row, scope))}

@@ -30,6 +30,9 @@ export interface Report<Row extends object> {
   /** The order of the rows, where the backend's own isn't it. */
   sort?: (a: Row, b: Row) => number
   fileName: string
+  /** Stands over the table, in its file and on paper. By itself the title and the days. */
+  caption?: (rows: readonly Row[], days: string) => string
+  searchPlaceholder?: string
   chart?: (rows: readonly Row[]) => ReportChartProps & { title: string }
   empty?: string
   hideTotals?: boolean

@@ -5,8 +5,11 @@ import { ReductionFigures } from './ReductionFigures'
 
 export default function PaymentMixReport({ customerId, branchId }: ReportPlace) {
   return (
-    <ReportScreen report={PAYMENT_MIX} customerId={customerId} branchId={branchId}>
-      {(_, scope) => <ReductionFigures scope={scope} kinds={['Void', 'Refund']} />}
-    </ReportScreen>
+    <ReportScreen
+      report={PAYMENT_MIX}
+      customerId={customerId}
+      branchId={branchId}
+      after={(_, scope) => <ReductionFigures scope={scope} kinds={['Void', 'Refund']} />}
+    />
   )
 }

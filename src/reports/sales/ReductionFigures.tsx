@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { counted } from '@/shared/counted'
-import { money } from '@/shared/officeText'
+import { money, count as written } from '@/shared/officeText'
 import { LoadError } from '@/ui/LoadError'
 import { Skeleton } from '@/ui/Skeleton'
 import { PaperFigures } from '../output/PaperFigures'
@@ -12,7 +11,7 @@ import { REDUCTIONS, type Reduction, sumsOf } from './reductions'
 const NAMES: Record<Reduction['kind'], string> = {
   Discount: 'Discounts',
   Void: 'Voided sales',
-  Refund: 'Refunds',
+  Refund: 'Approved refunds',
 }
 
 /** What was taken off the takings of a period, kind by kind. */
@@ -34,7 +33,7 @@ export function ReductionFigures({
       id="reduction-figures"
       figures={kinds.map((kind) => {
         const { count, amount } = sumsOf(data.rows, kind)
-        return { label: NAMES[kind], value: money(amount), note: counted(count, 'receipt') }
+        return { label: NAMES[kind], value: `${written(count)} • ${money(amount)}`, note: '' }
       })}
     />
   )

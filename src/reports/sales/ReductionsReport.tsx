@@ -3,6 +3,7 @@ import { dateTime, money } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { DataFilter } from '@/ui/dataTable/filters'
 import type { ReportPlace } from '../center/catalogue'
+import { daysText } from '../report/daysText'
 import { ReductionFigures } from './ReductionFigures'
 import { type ListedReduction as Listed, reductionsOf } from './reductionList'
 import { SaleListFrame } from './SaleListFrame'
@@ -75,6 +76,7 @@ export default function ReductionsReport({ customerId, branchId }: ReportPlace) 
           <ReductionFigures scope={list.scope} kinds={['Discount', 'Void', 'Refund']} />
           <DataTable
             label="Discounts, Voids & Refunds"
+            note={`Discounts, Voids & Refunds • ${daysText(list.scope)}`}
             name="reductions"
             source={reductionsOf(
               list.scope,

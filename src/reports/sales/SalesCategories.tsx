@@ -54,6 +54,7 @@ function Products({ row, scope }: { row: SoldCategory; scope: ReportScope }) {
           <Table>
             <TableHeader>
               <TableRow>
+                <TableHead numeric>#</TableHead>
                 <TableHead>Product</TableHead>
                 <TableHead numeric>Units</TableHead>
                 <TableHead numeric>Revenue</TableHead>
@@ -61,8 +62,9 @@ function Products({ row, scope }: { row: SoldCategory; scope: ReportScope }) {
               </TableRow>
             </TableHeader>
             <TableBody>
-              {data.rows.map(({ id, name, units, revenue, share }) => (
+              {data.rows.map(({ id, name, units, revenue, share }, place) => (
                 <TableRow key={id}>
+                  <TableCell numeric>{place + 1}</TableCell>
                   <TableCell>{name}</TableCell>
                   <TableCell numeric>{figure(units)}</TableCell>
                   <TableCell numeric>{money(revenue)}</TableCell>

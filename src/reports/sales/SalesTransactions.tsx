@@ -13,6 +13,7 @@ import { PaperFigures } from '../output/PaperFigures'
 import { ReportChart } from '../output/ReportChart'
 import { ReportView } from '../output/ReportView'
 import { quotient } from '../report/columns'
+import { daysText } from '../report/daysText'
 import { SaleListFrame } from './SaleListFrame'
 import { SaleSlip } from './SaleSlip'
 import { SellerChoice } from './SellerChoice'
@@ -74,18 +75,18 @@ const COLUMNS: DataColumn<ListedSale>[] = [
   {
     key: 'branch',
     header: 'Branch',
+    searchable: 'branches.name',
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ branch }) => branch?.name ?? '—',
   },
-  { key: 'cashier', header: 'Cashier', sortable: false, hideOnPhone: 'entirely', cell: sellerOf },
   {
-    key: 'total_amount',
-    header: 'Total',
-    width: 110,
-    numeric: true,
+    key: 'cashier',
+    header: 'Cashier',
+    searchable: ['profiles!user_id.full_name', 'profiles!waiter_id.full_name'],
     sortable: false,
-    cell: ({ total_amount }) => money(total_amount),
+    hideOnPhone: 'entirely',
+    cell: sellerOf,
   },
   {
     key: 'order_type',
@@ -134,6 +135,14 @@ const COLUMNS: DataColumn<ListedSale>[] = [
     'EFT, voucher, account or other tender portion of this sale.',
   ),
   ...CUSTOMER_AND_NOTES,
+  {
+    key: 'total_amount',
+    header: 'Total',
+    width: 110,
+    numeric: true,
+    sortable: false,
+    cell: ({ total_amount }) => money(total_amount),
+  },
 ]
 
 const OF_BRANCH = COLUMNS.filter(({ key }) => key !== 'branch')
@@ -157,7 +166,7 @@ export default function SalesTransactions({ customerId, branchId }: ReportPlace)
   const askToRemove = async (sale: ListedSale) => {
     const isAgreed = await confirm({
       title: 'Delete this sale?',
-      consequence: `Sale ${referenceOf(sale)} of ${money(sale.total_amount)} goes for good, with its items, payments, tips, discounts and voids. Its goods go back to the branch, and what it charged, earned and posted is taken back. The invoice number is used again only after a test sale. This cannot be undone.`,
+      consequence: `This permanently removes the sale ${referenceOf(sale)} of ${money(sale.total_amount)} and every related record — line items, payments, tips, voids, loyalty & voucher activity, discounts, and delivery links. Stock for each sold product is added back to the branch, and what it charged and posted is taken back. The invoice number is used again only after a test sale. This cannot be undone.`,
       action: 'Delete sale',
       destructive: true,
     })
@@ -191,6 +200,7 @@ export default function SalesTransactions({ customerId, branchId }: ReportPlace)
               table={
                 <DataTable
                   label="Sales transactions"
+                  note={`Sales transactions • ${daysText(scope)} • click a row to view slip`}
                   name={TABLE}
                   source={salesOf({
                     ...scope,
@@ -200,12 +210,17 @@ export default function SalesTransactions({ customerId, branchId }: ReportPlace)
                   columns={branches.length > 1 ? COLUMNS : OF_BRANCH}
                   filters={filters}
                   defaultSort={{ key: 'created_at', direction: 'desc' }}
-                  searchPlaceholder="Search order #, customer, notes…"
+                  searchPlaceholder="Search order #, cashier, branch…"
                   onRowClick={({ id }) => open(id)}
                   rowMenu={
                     isGlobalAdmin
                       ? (sale) => [
-                          { label: 'Delete sale', destructive: true, onSelect: () => askToRemove(sale) },
+                          {
+                            label: 'Delete sale',
+                            hint: 'Delete sale (cascading)',
+                            destructive: true,
+                            onSelect: () => askToRemove(sale),
+                          },
                         ]
                       : undefined
                   }

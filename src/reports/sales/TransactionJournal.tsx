@@ -73,6 +73,7 @@ const COLUMNS: DataColumn<ListedSale>[] = [
   {
     key: 'staff',
     header: 'Cashier / Waiter',
+    searchable: ['profiles!user_id.full_name', 'profiles!waiter_id.full_name'],
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ cashier, waiter }) =>
@@ -143,6 +144,7 @@ const TIPS: DataColumn<ListedTip>[] = [
   {
     key: 'waiter',
     header: 'Cashier / Waiter',
+    searchable: 'profiles!waiter_id.full_name',
     sortable: false,
     hideOnPhone: true,
     cell: ({ waiter }) => waiter?.full_name ?? '—',
@@ -221,7 +223,7 @@ export default function TransactionJournal({ customerId, branchId }: ReportPlace
               {...LIST}
               source={tipsOf({ ...scope, branchIds: branches.map(({ id }) => id), person: sales.person })}
               columns={TIPS}
-              searchPlaceholder="Search reference…"
+              searchPlaceholder="Search reference, waiter…"
               onRowClick={({ sale_id }) => open(sale_id)}
               file={(rows) => fileOf(tipsCsv(rows))}
             />
@@ -235,7 +237,7 @@ export default function TransactionJournal({ customerId, branchId }: ReportPlace
                 kind,
               })}
               columns={COLUMNS}
-              searchPlaceholder="Search reference, customer…"
+              searchPlaceholder="Search reference, cashier, customer…"
               onRowClick={({ id }) => open(id)}
               file={(rows) => fileOf(journalCsv(rows))}
             />

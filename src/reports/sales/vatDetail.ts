@@ -38,7 +38,7 @@ export const VAT_DETAIL: Report<VatRate> = {
       label: 'Gross (incl VAT)',
       currency: true,
       accessor: (row) => row.net + row.vat,
-      tooltip: 'Net + VAT. All rates together are the turnover.',
+      tooltip: 'Net + VAT. Matches the customer-facing sale total.',
     },
   ],
   chart: (rows) => ({

@@ -100,7 +100,7 @@ export function DeliveryHealth({ tenantId }: { tenantId: string }) {
       <PanelHead
         title="Recipient Delivery Health & Admin Trace"
         note="Per-recipient success rates over the last 30 days. Use the trace button to generate a copy-ready ticket for the recipient's mail admin (M365 / Google Workspace)."
-        isReading={isFetching}
+        isLoading={isFetching}
         onRefresh={refetch}
       />
       <StatRow>

@@ -133,7 +133,7 @@ export function DeliveryProof({ tenantId }: { tenantId: string }) {
     <div className="grid grid-cols-1 gap-4">
       <PanelHead
         title="Delivery Proof"
-        isReading={runs.isFetching || deliveries.isFetching}
+        isLoading={runs.isFetching || deliveries.isFetching}
         onRefresh={readAgain}
       />
       <Alert title="Email not in your inbox?">

@@ -138,7 +138,7 @@ export function SchedulingStatus({ tenantId }: { tenantId: string }) {
       <PanelHead
         title="Scheduling Status"
         note="Live view of scheduled report deliveries. Auto-refreshes every 30s."
-        isReading={runs.isFetching}
+        isLoading={runs.isFetching}
         onRefresh={runs.refetch}
       />
       <StatRow columns={5}>

@@ -61,7 +61,7 @@ function Movements({ customerId, branchId, lastCount }: MovementsProps) {
     <ReportScreen
       report={{
         ...(isSinceCount ? MOVEMENTS_SINCE_COUNT : STOCK_MOVEMENTS),
-        title: `${STOCK_MOVEMENTS.title} • ${since}`,
+        caption: (rows) => `Movement Detail (${count(rows.length)}) • ${since}`,
       }}
       customerId={customerId}
       branchId={branchId}

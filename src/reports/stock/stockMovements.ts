@@ -63,6 +63,7 @@ export const STOCK_MOVEMENTS: Report<MovedProduct> = {
   id: 'stock-movements',
   title: 'Stock Movements',
   fileName: 'stock_movements',
+  searchPlaceholder: 'Search product…',
   rowKey: (row) => row.id,
   sort: (a, b) => b.went - a.went,
   empty: 'No stock movements.',

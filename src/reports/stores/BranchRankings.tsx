@@ -19,6 +19,10 @@ export function BranchRankings({ rows, toDate }: BranchRankingsProps) {
   const active = all.filter(isActive)
   return (
     <div className="mt-3 grid grid-cols-1 gap-6">
+      <p className="text-muted-foreground text-xs italic">
+        Rankings below use the same date range, branch filter, and underlying data as the table above. Ties
+        are broken deterministically using branch code (ascending) so results are stable across refreshes.
+      </p>
       <Section
         title="Top Performers"
         note={

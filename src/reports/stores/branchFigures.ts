@@ -77,6 +77,7 @@ const BY_BRANCH = {
 export const BRANCH_PERFORMANCE: Report<BranchFigures> = {
   ...BY_BRANCH,
   title: 'Branch Performance Summary',
+  empty: 'No data for this range.',
   fileName: 'branch_performance',
   columns: withWidths(WIDTHS, [
     { ...BRANCH, width: 190 },
@@ -140,6 +141,7 @@ export const WEEKLY_PERFORMANCE: Report<ComparedWeek> = {
 export const CROSS_BRANCH: Report<BranchFigures> = {
   ...BY_BRANCH,
   title: 'Branch League Table',
+  empty: 'No branch data available.',
   fileName: 'cross_branch',
   columns: withWidths(WIDTHS, [
     BRANCH,
@@ -193,10 +195,15 @@ export const CROSS_BRANCH_PL: Report<BranchFigures> = {
     CODE,
     number('orders', 'Orders'),
     workedOut(
-      { key: 'gross', label: 'Gross Sales', tooltip: 'With VAT, before refunds.', currency: true },
+      {
+        key: 'gross',
+        label: 'Gross Sales',
+        tooltip: 'Sum of all order totals at the branch (VAT-inclusive), before refunds.',
+        currency: true,
+      },
       gross,
     ),
-    amount('refunds', 'Refunds'),
+    amount('refunds', 'Refunds', 'Total refunds deducted from the branch.'),
     { ...amount('total', 'Net Revenue', 'Gross Sales − Refunds.'), width: 160 },
     {
       ...perUnit(

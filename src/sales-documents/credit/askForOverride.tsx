@@ -26,7 +26,7 @@ const askForOverride = (check: CreditCheck) =>
             { label: 'Credit limit', value: money(check.credit_limit) },
           ]}
         />
-        <p>Overriding is recorded in the audit log against your user.</p>
+        <p>You have permission to override. This will be recorded in the audit log. Continue?</p>
       </div>
     ),
     action: 'Override and continue',

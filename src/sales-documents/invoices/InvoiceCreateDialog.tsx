@@ -132,6 +132,7 @@ export function InvoiceCreateDialog(props: InvoiceCreateDialogProps) {
         to={client?.email}
         docId={id}
         buildA4Doc={buildTaxInvoiceDoc}
+        words={{ to: 'Send invoice PDF to email:', done: 'Invoice emailed' }}
       />
     )
   }

@@ -1,9 +1,11 @@
 import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
 import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { Button } from '@/ui/Button'
+import { useSave } from '@/ui/record/useSave'
 import { notify } from '@/ui/toast'
 import { attempt } from '../attempts'
 import { withinCredit } from '../credit/askForOverride'
+import { printSalesOrder } from '../paper/printDocument'
 import { actOnDocument, useDocumentStep } from '../salesDocuments'
 import { isOffered, type Move, mayBePicked } from './salesOrders'
 
@@ -33,8 +35,17 @@ export function OrderSteps({ order, size, onMove }: OrderStepsProps) {
       failure: 'Failed',
     },
   )
+  const { mutate: print, isPending: isPrinting } = useSave(() => printSalesOrder(id), {
+    failure: 'Print failed',
+  })
   return (
     <>
+      {/* A row has it in its menu. */}
+      {size !== 'sm' && (
+        <Button variant="outline" title="Print A4" disabled={isPrinting} onClick={() => print()}>
+          Print
+        </Button>
+      )}
       {status === 'draft' && (
         <Button
           size={size}

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { day, figure, money } from '@/shared/officeText'
-import { DialogBody, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { FactRow } from '@/ui/Facts'
 import { State } from '@/ui/State'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
@@ -24,6 +24,9 @@ export function SalesOrderDetails({ order, steps }: { order: SalesOrder; steps: 
           <DialogTitle>{order.order_number}</DialogTitle>
           <State>{orderStatusLabel(order.status)}</State>
         </div>
+        <DialogDescription>
+          The six quantity columns are the running reconciliation between promised and moved.
+        </DialogDescription>
       </DialogHeader>
       <DialogBody className="grid gap-4">
         <FactRow

@@ -36,7 +36,7 @@ export function DocumentRowActions(props: DocumentRowActionsProps) {
   const { mayManage } = useMayManage('manage_finance', tenantId)
   const name = `${DOCUMENT_TITLES[docType]} ${docNumber ?? ''}`.trim()
   const steps = possibleSteps(props)
-  const printing = useSave((print: () => Promise<void>) => print(), { failure: 'Failed to print' })
+  const printing = useSave((print: () => Promise<void>) => print(), { failure: 'Print failed' })
   const deletion = useSave(() => deleteDraft(props), {
     success: `${name} deleted`,
     failure: 'Failed to delete',

@@ -40,6 +40,8 @@ interface MailDocumentDialogProps {
   to: string | null | undefined
   docId: string
   buildA4Doc: (id: string) => Promise<A4Document>
+  /** What is asked, and said when it is done, where the document was made for this mail. */
+  words?: { to: string; done: string }
 }
 
 export function MailDocumentDialog({ open, onClose, ...props }: MailDocumentDialogProps) {
@@ -50,7 +52,7 @@ export function MailDocumentDialog({ open, onClose, ...props }: MailDocumentDial
   )
 }
 
-function MailForm({ name, to, docId, buildA4Doc }: Omit<MailDocumentDialogProps, 'open' | 'onClose'>) {
+function MailForm({ name, to, docId, buildA4Doc, words }: Omit<MailDocumentDialogProps, 'open' | 'onClose'>) {
   const form = useRecordForm({
     schema,
     record: {
@@ -63,13 +65,13 @@ function MailForm({ name, to, docId, buildA4Doc }: Omit<MailDocumentDialogProps,
       const isAttached = await mailDocument(await buildA4Doc(docId), { ...mail, docId, cc: addressesIn(cc) })
       if (mail.attachPdf && !isAttached) notify.warning('PDF attachment failed — sent as inline HTML instead')
     },
-    success: `Emailed ${name}`,
+    success: (_, { values }) => (words ? { title: words.done, description: values.to } : `Emailed ${name}`),
     failure: 'Failed to send email',
   })
   const { control } = form
   return (
     <RecordForm form={form} title={`Email ${name}`} saveLabel="Send" savingLabel="Sending...">
-      <FormField control={control} name="to" label="To" required>
+      <FormField control={control} name="to" label={words?.to ?? 'To'} required>
         {(field) => <Input {...field} type="email" placeholder="client@example.com" />}
       </FormField>
       <FormField control={control} name="cc" label="Cc (optional, comma-separated)">

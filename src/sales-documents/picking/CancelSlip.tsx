@@ -23,7 +23,7 @@ export function CancelSlip({ slip }: { slip: { id: string; slip_number: string |
       subtitle="What it lists stays set aside for the order."
       saveLabel="Cancel Slip"
     >
-      <FormField control={form.control} name="reason" label="Reason for cancellation" required>
+      <FormField control={form.control} name="reason" label="Reason for cancellation?" required>
         {(field) => <Textarea {...field} rows={2} />}
       </FormField>
     </RecordForm>

@@ -51,6 +51,7 @@ export function PickingSlipDialog({ slip }: { slip: PickingSlip }) {
   const { field } = useController({ control: form.control, name: 'picks' })
   const picks: Picks = field.value
   const isOpen = slip.status === 'open'
+  const isEmpty = picksOf(slip.lines, picks).length === 0
   return (
     <>
       <RecordForm
@@ -67,7 +68,7 @@ export function PickingSlipDialog({ slip }: { slip: PickingSlip }) {
         }
         readOnly={!isOpen}
         saveLabel="Complete Pick"
-        incomplete={picksOf(slip.lines, picks).length === 0}
+        incomplete={isEmpty}
       >
         {slip.cancel_reason && <p>Cancelled: {slip.cancel_reason}</p>}
         <Table>
@@ -76,6 +77,11 @@ export function PickingSlipDialog({ slip }: { slip: PickingSlip }) {
               <TableHead className="max-sm:hidden">#</TableHead>
               <TableHead>Product</TableHead>
               <TableHead numeric>To pick</TableHead>
+              {isOpen && (
+                <TableHead numeric className="max-sm:hidden">
+                  Already picked
+                </TableHead>
+              )}
               <TableHead numeric>{isOpen ? 'Pick now' : 'Picked'}</TableHead>
             </TableRow>
           </TableHeader>
@@ -95,6 +101,11 @@ export function PickingSlipDialog({ slip }: { slip: PickingSlip }) {
                   )}
                 </TableCell>
                 <TableCell numeric>{figure(line.qty_to_pick)}</TableCell>
+                {isOpen && (
+                  <TableCell numeric className="max-sm:hidden">
+                    {figure(line.qty_picked)}
+                  </TableCell>
+                )}
                 <TableCell numeric className="w-28 py-1">
                   {!isOpen && figure(line.qty_picked)}
                   {isOpen && line.isSerial && figure(picksOf([line], picks)[0]?.quantity ?? 0)}
@@ -114,6 +125,7 @@ export function PickingSlipDialog({ slip }: { slip: PickingSlip }) {
             ))}
           </TableBody>
         </Table>
+        {isOpen && isEmpty && <p className="text-muted-foreground">Enter picked quantities first</p>}
       </RecordForm>
       <FormDialog open={isCancelling} onClose={() => setCancelling(false)}>
         <CancelSlip slip={slip} />

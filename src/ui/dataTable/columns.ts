@@ -7,6 +7,8 @@ import { shownText } from '@/ui/dataTable/shownText'
 /** The id tells rows apart: marks, focus and the place in the list hang on it. */
 export type TableRow = { id: string }
 
+type Related = `${string}.${string}`
+
 type Look<Row> = {
   header: string
   /** Opened from a mark beside the header. */
@@ -18,14 +20,14 @@ type Look<Row> = {
   width?: number
   /**
    * By its value, or by what the function makes of a row. The backend searches columns that hold text. A phone number is found
-   * in whichever way it was typed. `suppliers.name` is the text of a row that this one names, and a list names several columns
-   * of the backend that the cell shows together.
+   * in whichever way it was typed. `suppliers.name` is the text of a row that this one names, and a list names several texts
+   * of the backend, to be found by any of them.
    */
   searchable?:
     | boolean
     | 'phone'
-    | `${string}.${string}`
-    | readonly (keyof Row & string)[]
+    | Related
+    | readonly ((keyof Row & string) | Related)[]
     | ((row: Row) => unknown)
   /** The first column stays in sight when a wide table is scrolled. One that names nothing leaves that to the next. */
   scrollsAway?: boolean

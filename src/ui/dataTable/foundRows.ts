@@ -131,7 +131,7 @@ export function useRowsOfBackend<Row extends TableRow>(
     source,
     search: view.search,
     searched: columns.flatMap(({ key, searchable }) => {
-      if (Array.isArray(searchable)) return searchable
+      if (typeof searchable === 'object') return searchable
       const isRelated = typeof searchable === 'string' && searchable.includes('.')
       return isRelated ? searchable : searchable ? key : []
     }),

@@ -64,7 +64,8 @@ it('shows what each day end has counted, and misses no money before the count', 
   await insert('day_end_closures', {
     ...closure,
     branch_id: tenant.branchId,
-    total_revenue: 397.5,
+    // The rest came after the close.
+    total_revenue: 340,
     cash_sales: 225,
     card_sales: 115,
     cash_expected: 725,

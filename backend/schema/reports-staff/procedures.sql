@@ -17,21 +17,25 @@ language sql stable set search_path = public as $$
     where branch_id = any ((_scope).branch_ids) and trading_date between (_scope).first_day and (_scope).last_day
       and day_end_id is null and closure_status is distinct from 'skipped_offline'
     group by 1, 2
+  ), sold as (
+    select branch_id, trading_date, total, cash, card
+    from internal.sales_by_day((_scope).branch_ids, (_scope).first_day, (_scope).last_day)
   ), days as (
     select
-      trading_date, 1 as closures, total_revenue as sales, cash_sales, card_sales, cash_expected, cash_counted,
+      -- What came after the close was sold that day all the same. Only the drawers have been counted without it.
+      trading_date, 1 as closures, coalesce(total, total_revenue) as sales, coalesce(cash, cash_sales) as cash_sales,
+      coalesce(card, card_sales) as card_sales, cash_expected, cash_counted,
       variance as cash_variance,
       -- The card machine's total has tips in it, and sales have none.
       coalesce(card_counted - card_variance, card_sales) as card_expected, card_counted,
       coalesce(card_variance, 0) as card_variance,
       case when card_counted is null and card_sales > 0 then 1 else 0 end as cards_missing
-    from closed
+    from closed left join sold using (branch_id, trading_date)
     union all
     select
       trading_date, 0, total, cash, card, coalesce(cash_expected, cash), cash_counted, cash_variance,
       coalesce(card_expected, card), card_counted, card_variance, 0
-    from internal.sales_by_day((_scope).branch_ids, (_scope).first_day, (_scope).last_day)
-    full join drawers using (branch_id, trading_date)
+    from sold full join drawers using (branch_id, trading_date)
     where (branch_id, trading_date) not in (select branch_id, trading_date from closed)
   ), refunded as (
     select trading_date, -sum(net + vat) as refunds from internal.sold_lines(_scope) where net + vat < 0 group by 1

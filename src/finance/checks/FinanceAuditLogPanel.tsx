@@ -11,10 +11,10 @@ const COLUMNS: DataColumn<FinanceEvent>[] = [
   {
     key: 'created_at',
     header: 'When',
-    width: 172,
+    width: 156,
     cell: ({ created_at }) => dateTime(created_at),
   },
-  { key: 'user_name', header: 'User', width: 170, searchable: true, sortable: false, hideOnPhone: true },
+  { key: 'user_name', header: 'User', width: 140, searchable: true, sortable: false, hideOnPhone: true },
   {
     key: 'action_type',
     header: 'Action',
@@ -25,7 +25,7 @@ const COLUMNS: DataColumn<FinanceEvent>[] = [
   {
     key: 'reference',
     header: 'Reference',
-    width: 200,
+    width: 190,
     searchable: true,
     sortable: false,
     cell: ({ reference }) => reference ?? '—',
@@ -33,7 +33,7 @@ const COLUMNS: DataColumn<FinanceEvent>[] = [
   {
     key: 'entry_id',
     header: 'Linked entry',
-    width: 110,
+    width: 104,
     sortable: false,
     hideOnPhone: true,
     cell: ({ entry_id }) => (entry_id ? <EntryLink id={entry_id}>Open</EntryLink> : '—'),
@@ -41,7 +41,7 @@ const COLUMNS: DataColumn<FinanceEvent>[] = [
   {
     key: 'user_email',
     header: 'E-mail',
-    width: 220,
+    width: 200,
     searchable: true,
     sortable: false,
     hideOnPhone: 'entirely',

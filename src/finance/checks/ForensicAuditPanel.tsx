@@ -131,7 +131,7 @@ function Findings({ figures, scope }: { figures: ForensicFigures; scope: Forensi
             <TableRow>
               <TableHead>Check</TableHead>
               <TableHead className="max-sm:hidden">Status</TableHead>
-              <TableHead className="max-lg:hidden">Finding</TableHead>
+              <TableHead className="w-2/5 max-lg:hidden">Finding</TableHead>
               <TableHead className="max-lg:hidden">Recommended fix</TableHead>
               <TableHead className="max-sm:hidden print:hidden">Actions</TableHead>
             </TableRow>

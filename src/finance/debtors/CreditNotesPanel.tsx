@@ -140,6 +140,7 @@ export function CreditNotesPanel({ bookId, tenantId }: BookProps) {
     <>
       <DataTable
         label="Credit Notes"
+        named
         source={useMemo(() => creditNotesOf(bookId), [bookId])}
         columns={columns}
         defaultSort={{ key: 'credit_date', direction: 'desc' }}

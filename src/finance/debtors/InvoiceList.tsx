@@ -150,6 +150,7 @@ export function InvoiceList({ bookId, tenantId, filter, onFilterChange }: Invoic
     <>
       <DataTable
         label="Sales Invoices"
+        named
         name="invoices"
         source={useMemo(() => invoicesOf(bookId, filter, today), [bookId, filter, today])}
         columns={columns}

@@ -1,5 +1,8 @@
 import { Search } from 'lucide-react'
 import { useCompanyOptions } from '@/backoffice/options/useCompanyOptions'
+import { managesAt } from '@/backoffice/permissions/managesAt'
+import { useOwnRights } from '@/backoffice/permissions/useOwnRights'
+import { usePortalContext } from '@/core/portal/PortalProvider'
 import { count } from '@/shared/officeText'
 import { SearchField } from '@/ui/dataTable/DataTableToolbar'
 import { EmptyState } from '@/ui/EmptyState'
@@ -23,7 +26,11 @@ export function ReportList({ place, isBranch, search, onSearch, pathOf }: Report
   const { isEnabled } = useCompanyOptions()
   const { isFavourite, toggle } = useFavourites()
   const keepsBook = place.books && place.books.length > 0
-  const offered = offeredReports({ isBranch, isEnabled, keepsBook })
+  // Whoever may open a book learns here what it would be good for.
+  const { tenantId = '' } = usePortalContext().context
+  const { data: rights } = useOwnRights()
+  const mayOpenBook = Boolean(rights && managesAt(rights, 'manage_finance', tenantId, null))
+  const offered = offeredReports({ isBranch, isEnabled, keepsBook: mayOpenBook || keepsBook })
   const found = searchReports(offered, search)
   const sections = Object.entries(REPORT_CATEGORIES).map(([key, { label }]) => ({
     label,

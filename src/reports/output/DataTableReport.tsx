@@ -27,6 +27,7 @@ import {
   isFigure,
   isSummed,
   type ReportColumn,
+  type ReportFile,
   reportCsv,
   screenCell,
   searchedText,
@@ -52,6 +53,9 @@ interface DataTableReportProps<Row> {
   onRowClick?: (row: Row) => void
   searchable?: boolean
   searchPlaceholder?: string
+  /** Stands beside the word before the totals. */
+  totalNote?: string
+  write?: ReportFile<Row>['write']
 }
 
 /** A row at its place in the list, which the table below tells from others by its key. */
@@ -77,6 +81,8 @@ export function DataTableReport<Row>({
   onRowClick,
   searchable = true,
   searchPlaceholder = 'Search…',
+  totalNote,
+  write,
 }: DataTableReportProps<Row>) {
   const { tenantName, branchName, type } = usePortalContext().context
   const chosenBranch = useContext(ChosenBranch)
@@ -113,8 +119,8 @@ export function DataTableReport<Row>({
   )
   const drawn = useMemo(() => {
     const totals = showTotals ? totalsOf(columns, found) : undefined
-    return tableColumns(shown, rowNumbers, totals)
-  }, [columns, shown, found, rowNumbers, showTotals])
+    return tableColumns(shown, rowNumbers, totals, totalNote)
+  }, [columns, shown, found, rowNumbers, showTotals, totalNote])
 
   if (rows.length === 0) {
     return (
@@ -130,6 +136,7 @@ export function DataTableReport<Row>({
       organisation: tenantName,
       branch: branchName || chosenBranch || (type === 'global' ? 'All branches' : undefined),
       caption: shownText(caption),
+      write,
       columns: shown,
       rows: found,
       rowNumbers,
@@ -214,11 +221,18 @@ function tableColumns<Row>(
   shown: readonly ReportColumn<Row>[],
   rowNumbers: boolean,
   totals: ReadonlyMap<string, number> | undefined,
+  totalNote: string | undefined,
 ): DataColumn<Numbered<Row>>[] {
   const columns = shown.map((column, place): DataColumn<Numbered<Row>> => {
     const { key, label, accessor, render, width, tooltip } = column
     const total = () => {
-      if (place === 0 && !isFigure(column)) return <span className="uppercase">Total</span>
+      if (place === 0 && !isFigure(column)) {
+        return (
+          <>
+            <span className="uppercase">Total</span> {totalNote}
+          </>
+        )
+      }
       return isSummed(column) && screenCell({ ...column, numeric: true }, totals?.get(key))
     }
     return {

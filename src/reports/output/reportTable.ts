@@ -109,10 +109,13 @@ export interface ReportFile<Row> {
   rows: readonly Row[]
   rowNumbers: boolean
   showTotals: boolean
+  /** Where other programs read the file, and it has a form of its own. */
+  write?: (columns: readonly ReportColumn<Row>[], rows: readonly Row[]) => string
 }
 
 export function reportCsv<Row>(file: ReportFile<Row>): string {
   const { columns, rows, rowNumbers, caption, branch } = file
+  if (file.write) return file.write(columns, rows)
   const line = (first: CsvCell, cells: CsvCell[]) => (rowNumbers ? [first, ...cells] : cells)
   const totals = totalsOf(columns, rows)
   const heading = [

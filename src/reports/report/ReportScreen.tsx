@@ -8,6 +8,7 @@ import { PeriodPresetPicker } from '../output/PeriodPresetPicker'
 import { ReportChart } from '../output/ReportChart'
 import { ReportLoading } from '../output/ReportLoading'
 import { ReportView } from '../output/ReportView'
+import type { ReportFile } from '../output/reportTable'
 import { askReport } from './askReport'
 import { daysText } from './daysText'
 import { readReport } from './readReport'
@@ -22,6 +23,8 @@ interface ReportScreenProps<Row extends object> {
   options?: Record<string, unknown>
   /** Controls beside the period. */
   controls?: ReactNode
+  /** Its file, where that has a form of its own. */
+  write?: ReportFile<Row>['write']
   onRowClick?: (row: Row, scope: ReportScope) => void
   /** What stands above the chart and the table, such as the figures of the whole period. */
   children?: (rows: readonly Row[], scope: ReportScope) => ReactNode
@@ -33,7 +36,8 @@ interface ReportScreenProps<Row extends object> {
 
 /** Any report on a page: its days, its chart, its table, and what they can be made into. */
 export function ReportScreen<Row extends object>(props: ReportScreenProps<Row>) {
-  const { report, customerId, branchId, options, controls, onRowClick, children, underChart, after } = props
+  const { report, customerId, branchId, options, controls, onRowClick, children, underChart, after, write } =
+    props
   const { from, to, set } = useReportPeriod(report.period ?? 'today')
   const scope: ReportScope = { customerId, branchId, from, to }
   const {
@@ -60,6 +64,8 @@ export function ReportScreen<Row extends object>(props: ReportScreenProps<Row>) 
       fileName={report.fileName}
       caption={report.caption?.(data.rows, days) ?? caption}
       searchPlaceholder={report.searchPlaceholder}
+      totalNote={report.totalNote?.(data.rows)}
+      write={write}
       empty={report.empty}
       showTotals={!report.hideTotals}
       onRowClick={onRowClick && ((row) => onRowClick(row, scope))}

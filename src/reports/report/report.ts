@@ -33,6 +33,7 @@ export interface Report<Row extends object> {
   /** Stands over the table, in its file and on paper. By itself the title and the days. */
   caption?: (rows: readonly Row[], days: string) => string
   searchPlaceholder?: string
+  totalNote?: (rows: readonly Row[]) => string
   chart?: (rows: readonly Row[]) => ReportChartProps & { title: string }
   empty?: string
   hideTotals?: boolean

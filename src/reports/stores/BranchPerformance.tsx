@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { money, percent } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
+import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/Accordion'
 import { Button } from '@/ui/Button'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
@@ -12,16 +13,18 @@ import { ReportLoading } from '../output/ReportLoading'
 import { askReport } from '../report/askReport'
 import { ReportScreen } from '../report/ReportScreen'
 import { readReport } from '../report/readReport'
-import type { ReportScope } from '../report/report'
-import { BranchRankings } from './BranchRankings'
+import type { Report, ReportScope } from '../report/report'
+import { BranchRankings, branches } from './BranchRankings'
 import {
   BRANCH_CATEGORIES,
   BRANCH_PERFORMANCE,
   BRANCHES_TO_DATE,
+  type BranchCategory,
   type BranchFigures,
   type BranchToDate,
   profitShare,
 } from './branchFigures'
+import { branchCsv } from './branchFile'
 
 type ToDate = ReadonlyMap<string, BranchToDate>
 
@@ -68,7 +71,8 @@ function profitState(row: BranchFigures) {
 export default function BranchPerformance({ customerId, branchId }: ReportPlace) {
   const [showsCategories, showCategories] = useState(false)
   const toDate = useSalesToDate(customerId)
-  const report = useMemo(() => {
+  const [categories, setCategories] = useState<readonly BranchCategory[]>([])
+  const report = useMemo((): Report<BranchFigures> => {
     const [branch, code, ...figures] = BRANCH_PERFORMANCE.columns.map((column) =>
       column.key === 'gp_pct' ? { ...column, render: profitState } : column,
     )
@@ -77,13 +81,20 @@ export default function BranchPerformance({ customerId, branchId }: ReportPlace)
       columnToDate('WTD', 'week', toDate),
       columnToDate('MTD', 'month', toDate),
     ]
-    return { ...BRANCH_PERFORMANCE, columns: [branch!, code!, ...current, ...figures] }
-  }, [toDate])
+    return {
+      ...BRANCH_PERFORMANCE,
+      columns: [branch!, code!, ...current, ...figures],
+      caption: (rows, days) =>
+        [days, branches(rows.length), branchId && 'Single branch view'].filter(Boolean).join(' • '),
+      totalNote: (rows) => `(${branches(rows.length)})`,
+    }
+  }, [toDate, branchId])
   return (
     <ReportScreen
       report={report}
       customerId={customerId}
       branchId={branchId}
+      write={(columns, rows) => branchCsv(columns, rows, showsCategories ? categories : [])}
       controls={
         <Button
           size="sm"
@@ -96,7 +107,7 @@ export default function BranchPerformance({ customerId, branchId }: ReportPlace)
       }
       after={(rows, scope) => (
         <>
-          {showsCategories && <Categories scope={scope} />}
+          {showsCategories && <Categories rows={rows} scope={scope} onRead={setCategories} />}
           {rows.length > 0 && <BranchRankings rows={rows} toDate={toDate} />}
         </>
       )}
@@ -104,26 +115,43 @@ export default function BranchPerformance({ customerId, branchId }: ReportPlace)
   )
 }
 
-function Categories({ scope }: { scope: ReportScope }) {
+const COLUMNS = BRANCH_CATEGORIES.columns.filter(({ key }) => key !== 'branch')
+
+interface CategoriesProps {
+  rows: readonly BranchFigures[]
+  scope: ReportScope
+  onRead: (categories: readonly BranchCategory[]) => void
+}
+
+/** One branch is open at a time. */
+function Categories({ rows, scope, onRead }: CategoriesProps) {
   const { data, error, refetch } = useQuery({
     queryKey: ['reports', BRANCH_CATEGORIES.id, scope],
     queryFn: () => readReport(BRANCH_CATEGORIES, scope, askReport),
   })
+  useEffect(() => onRead(data?.rows ?? []), [data, onRead])
+  if (error) return <LoadError what="The categories" error={error} onRetry={refetch} />
+  if (!data) return <ReportLoading compact />
   return (
     <Section title={BRANCH_CATEGORIES.title}>
-      {error ? (
-        <LoadError what="The categories" error={error} onRetry={refetch} />
-      ) : data ? (
-        <DataTableReport
-          columns={BRANCH_CATEGORIES.columns}
-          rows={data.rows}
-          rowKey={BRANCH_CATEGORIES.rowKey}
-          fileName={BRANCH_CATEGORIES.fileName}
-          empty={BRANCH_CATEGORIES.empty}
-        />
-      ) : (
-        <ReportLoading compact />
-      )}
+      <Accordion type="single" collapsible defaultValue={rows[0]?.branch_id}>
+        {rows.map(({ branch_id, branch }) => (
+          <AccordionItem key={branch_id} value={branch_id}>
+            <AccordionTrigger>{branch}</AccordionTrigger>
+            <AccordionContent>
+              <DataTableReport
+                columns={COLUMNS}
+                rows={data.rows.filter((each) => each.branch_id === branch_id)}
+                rowKey={BRANCH_CATEGORIES.rowKey}
+                caption={`${BRANCH_CATEGORIES.title} • ${branch}`}
+                empty={BRANCH_CATEGORIES.empty}
+                searchable={false}
+                hideExport
+              />
+            </AccordionContent>
+          </AccordionItem>
+        ))}
+      </Accordion>
     </Section>
   )
 }

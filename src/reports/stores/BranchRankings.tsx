@@ -12,7 +12,8 @@ interface BranchRankingsProps {
   toDate: ReadonlyMap<string, BranchToDate> | undefined
 }
 
-const branches = (number: number, which = '') => `${number} ${which}${number === 1 ? 'branch' : 'branches'}`
+export const branches = (number: number, which = '') =>
+  `${number} ${which}${number === 1 ? 'branch' : 'branches'}`
 
 export function BranchRankings({ rows, toDate }: BranchRankingsProps) {
   const all = useMemo(() => withMonth(rows, toDate), [rows, toDate])

@@ -141,6 +141,8 @@ export default function SalesOrdersPage() {
     <>
       <DataTable
         title="Sales Orders"
+        label="Orders"
+        named
         source={useMemo(() => salesOrdersOf({ tenantId, branchId }), [tenantId, branchId])}
         columns={columns}
         filters={[{ key: 'status', label: 'Status', kind: 'choice', options: STATUSES }]}

@@ -229,7 +229,8 @@ function tableColumns<Row>(
       if (place === 0 && !isFigure(column)) {
         return (
           <>
-            <span className="uppercase">Total</span> {totalNote}
+            <span className="uppercase">Total</span>
+            {totalNote && ` ${totalNote}`}
           </>
         )
       }

@@ -108,6 +108,13 @@ it('sums the kind of receipts that a list is narrowed to', async () => {
     const rows = await run(owner, 'sales-summary', undefined, undefined, { kind })
     expect([kind, rows.reduce((sum, { total }) => sum + Number(total), 0)]).toEqual([kind, turnover])
   }
+  // The list finds a sale by who made it, and where.
+  const search = async (text: string) => {
+    const rows = await run(owner, 'sales-summary', undefined, undefined, { search: text })
+    return rows.reduce((sum, { total }) => sum + Number(total), 0)
+  }
+  await backend.context.db.query(`update branches set name = 'Sea Point' where id = $1`, [tenant.branchId])
+  expect([await search('sea p'), await search('Nobody')]).toEqual([397.5, 0])
 })
 
 it('names who voided and refunded, and why, and not who had rung it up', async () => {

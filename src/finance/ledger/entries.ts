@@ -64,7 +64,11 @@ export const MODULES: Readonly<Record<string, string>> = {
   disposal: 'Disposals',
 }
 
-export const moduleName = (module: string | null) => MODULES[module ?? 'manual'] ?? module
+/** As an earlier release calls them. */
+const EARLIER: Partial<Record<string, string>> = { pos: 'pos_sale', house_account: 'patron_account' }
+const known = (module: string | null) => EARLIER[module ?? ''] ?? module ?? 'manual'
+
+export const moduleName = (module: string | null) => MODULES[known(module)] ?? module
 
 /** Corrected by a reversal. All others follow from a sale, a document or a day end, and are corrected there. */
 const BY_HAND = ['manual', 'merchant_settlement', 'recurring']
@@ -124,7 +128,7 @@ const PAGES: Record<string, { label: string; tab: string; query?: (entry: Posted
 /** Where the thing stands that an entry was posted for. */
 export function sourceOf(entry: Posted): { label: string; path: string } | undefined {
   const { source_module, source_type, book_id, book, branch } = entry
-  const keys = [`${source_module} ${source_type}`, source_module ?? '']
+  const keys = [`${source_module} ${source_type}`, known(source_module)]
   const section = keys.map((key) => SECTIONS[key]).find(Boolean)
   if (section) return { label: section.label, path: financePath(book_id, section.sub) }
   const page = keys.map((key) => PAGES[key]).find(Boolean)

@@ -14,7 +14,7 @@ import {
   Wallet,
 } from 'lucide-react'
 import { counted } from '@/shared/counted'
-import { money } from '@/shared/officeText'
+import { count, money } from '@/shared/officeText'
 import { StatCard, StatRow } from '@/ui/StatCard'
 import type { ReportPlace } from '../center/catalogue'
 import { quotient, sumOf } from '../report/columns'
@@ -40,61 +40,61 @@ function Totals({ days }: { days: readonly OverviewDay[] }) {
         color="success"
         value={money(sum('total', 'refunds'))}
         sub={counted(sum('txns'), 'order')}
-        tooltip="Every completed sale of the period, with VAT and after discounts, before refunds."
+        tooltip="Sum of every COMPLETED sale in the period (includes VAT, discounts already applied at point of sale), before refunds."
       />
       <StatCard
         label="Net sales"
         icon={ShoppingBag}
         value={money(sum('total'))}
         sub="After refunds"
-        tooltip="Gross sales less what was refunded: the revenue you actually kept."
+        tooltip="Gross sales − total refunded value. This is the revenue you actually kept."
       />
       <StatCard
         label="Avg ticket"
         icon={Receipt}
         value={money(quotient(sum('total'), sum('txns')))}
         sub="Net sales by order"
-        tooltip="Net sales divided by the number of completed orders: the mean basket size."
+        tooltip="Net sales ÷ number of completed orders. The mean basket size."
       />
       <StatCard
         label="Cash"
         icon={Banknote}
         value={money(sum('cash'))}
-        tooltip="All that was paid in cash, the cash part of split payments included."
+        tooltip="Sum of all CASH legs (incl. cash leg of split payments)."
       />
       <StatCard
         label="Card"
         icon={CreditCard}
         value={money(sum('card', 'zapper', 'yoco'))}
-        tooltip="Zapper, Yoco and other cards, the card part of split payments included."
+        tooltip="Sum of all CARD legs (Zapper, Yoco and generic card). Includes the card leg of split payments."
       />
       <StatCard
         label="EFT"
         icon={Landmark}
         value={money(sum('eft'))}
         sub="Bank transfers"
-        tooltip="EFT and bank transfers of all completed sales."
+        tooltip="Sum of EFT / bank-transfer legs across all completed sales."
       />
       <StatCard
         label="Voucher"
         icon={Ticket}
         value={money(sum('voucher'))}
         sub="Gift / loyalty"
-        tooltip="Vouchers, gift cards and loyalty that were redeemed."
+        tooltip="Sum of voucher / gift-card / loyalty redemption legs."
       />
       <StatCard
         label="Account"
         icon={BookUser}
         value={money(sum('account'))}
         sub="On tab / credit"
-        tooltip="Sales that were charged to a customer’s account."
+        tooltip="Sum of on-account legs — sales billed to a customer's AR 1300 account."
       />
       <StatCard
         label="Other"
         icon={Wallet}
         value={money(sum('other', 'wallet', 'platform'))}
-        sub="Wallets & platforms"
-        tooltip="What was paid in any other way, such as by the app’s wallet or to a delivery platform."
+        sub="Unclassified"
+        tooltip="Any tender that didn't match Cash, Card, EFT, Voucher or Account — usually custom or platform tenders."
       />
       <StatCard
         label="Discounts"
@@ -102,22 +102,22 @@ function Totals({ days }: { days: readonly OverviewDay[] }) {
         color="warning"
         value={money(sum('discounts'))}
         sub="Already taken off"
-        tooltip="Discounts on lines and on whole sales, loyalty included."
+        tooltip="Sum of discounts on every completed sale (line + cart discounts combined at sale time), loyalty included."
       />
       <StatCard
         label="VAT (15%)"
         icon={Percent}
         value={money(sum('vat'))}
         sub="Part of net sales"
-        tooltip="Output VAT on the net sales of the period."
+        tooltip="Sum of VAT on every completed sale, as the tills charged it."
       />
       <StatCard
         label="Refunds"
         icon={RotateCcw}
         color="destructive"
         value={money(sum('refunds'))}
-        sub={`${counted(sum('refunds_count'), 'receipt')} refunded`}
-        tooltip="What customers got back in the period."
+        sub={`${count(sum('refunds_count'))} approved`}
+        tooltip="Sum of refunded amounts in the period."
       />
       <StatCard
         label="Voids"
@@ -125,7 +125,7 @@ function Totals({ days }: { days: readonly OverviewDay[] }) {
         color="destructive"
         value={money(sum('voids'))}
         sub={counted(sum('voids_count'), 'voided sale')}
-        tooltip="Sales that were voided before they were paid. They are part of no other figure."
+        tooltip="Voided BEFORE payment so they don't hit cash / card totals."
       />
     </StatRow>
   )

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { totalsOf } from '../output/reportTable'
 import { BRANCH_PERFORMANCE, type BranchFigures, CROSS_BRANCH } from './branchFigures'
+import { branchCsv } from './branchFile'
 import { isActive, type RankedBranch, rank, TOP, WARNINGS } from './rankings'
 
 const branch = (code: string, more: Partial<BranchFigures> = {}): RankedBranch => ({
@@ -39,4 +40,33 @@ it('ranks five branches, by their codes where they are equal, and warns of none 
   const codes = (ranked: readonly RankedBranch[]) => ranked.map(({ code }) => code).join('')
   expect(codes(rank([closed, ...rows], TOP[2]!))).toBe('EABCD')
   expect(codes(rank([closed, ...rows].filter(isActive), WARNINGS[0]!, true))).toBe('EABCD')
+})
+
+it('writes branches with their total, and their categories below', () => {
+  const rows = [
+    branch('A', { total: 100, cost: 40 }),
+    branch('B', { total: 900, net: 900, cost: 720, orders: 9 }),
+  ]
+  const food = {
+    branch_id: 'A',
+    branch: 'Store A',
+    category: 'Food',
+    items: 2.5,
+    total: 100,
+    net: 100,
+    cost: 40,
+  }
+  const columns = BRANCH_PERFORMANCE.columns.filter(({ key }) =>
+    ['branch', 'code', 'total', 'gp_pct', 'orders'].includes(key),
+  )
+  expect(branchCsv(columns, rows, [food]).trimEnd().split('\n')).toEqual([
+    'Branch,Code,Total Sold (R),GP %,Invoices',
+    'Store A,A,100.00,60.00,1',
+    'Store B,B,900.00,20.00,9',
+    'TOTAL,,1000.00,24.00,10',
+    '',
+    'Category Breakdown',
+    'Branch,Category,Items Sold,Total Sold (R),GP Value (R),GP %',
+    'Store A,Food,2.50,100.00,60.00,60.00',
+  ])
 })

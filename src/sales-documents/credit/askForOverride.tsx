@@ -11,7 +11,7 @@ const blockOf = (error: unknown) =>
     ? (error.reply.check as CreditCheck)
     : null
 
-const askForOverride = (check: CreditCheck) =>
+const askForOverride = (check: CreditCheck, question: string) =>
   confirm({
     title: check.code === 'on_hold' ? 'Account on hold' : 'Credit limit exceeded',
     consequence: (
@@ -26,7 +26,7 @@ const askForOverride = (check: CreditCheck) =>
             { label: 'Credit limit', value: money(check.credit_limit) },
           ]}
         />
-        <p>You have permission to override. This will be recorded in the audit log. Continue?</p>
+        <p>{question}</p>
       </div>
     ),
     action: 'Override and continue',
@@ -40,6 +40,7 @@ const askForOverride = (check: CreditCheck) =>
 export async function withinCredit<Done>(
   mayOverride: boolean,
   step: (override: boolean) => Promise<Done>,
+  question = 'Overriding is recorded in the audit log against your user.',
 ): Promise<Done | null> {
   try {
     return await step(false)
@@ -50,6 +51,6 @@ export async function withinCredit<Done>(
       notify.error('Blocked by credit control', { description: describeCreditBlock(check) })
       return null
     }
-    return (await askForOverride(check)) ? step(true) : null
+    return (await askForOverride(check, question)) ? step(true) : null
   }
 }

@@ -85,14 +85,17 @@ export function InvoiceCreateDialog(props: InvoiceCreateDialogProps) {
 
   const save = useSave(
     (_next: Next) =>
-      withinCredit(mayOverride, (override) =>
-        createInvoice(
-          {
-            ...{ id, bookId, branchId, clientId, invoiceDate, dueDate, deliveryDate, deliveryAddress },
-            ...{ reference, notes, lines },
-          },
-          override,
-        ),
+      withinCredit(
+        mayOverride,
+        (override) =>
+          createInvoice(
+            {
+              ...{ id, bookId, branchId, clientId, invoiceDate, dueDate, deliveryDate, deliveryAddress },
+              ...{ reference, notes, lines },
+            },
+            override,
+          ),
+        'You have permission to override. This will be recorded in the audit log. Continue?',
       ),
     {
       failure: 'Failed to create invoice',

@@ -110,6 +110,8 @@ type Settings<Row> = Named & {
   noMatch?: string
   /** Shows the label as the name of the card, where nothing above it says what the list holds; `counted` with how many there are. */
   named?: boolean | 'counted'
+  /** What its rows are called, counted after that name: "Daily Tie-Out (7 days)". */
+  rowsAre?: string
   /** One line on what it holds, under that name. */
   note?: ReactNode
   /** Controls beside the filters. */
@@ -234,6 +236,8 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
     </Button>
   ))
   const isCard = use(Ground) === 'page'
+  const counted =
+    props.rowsAre && found.count !== undefined ? ` (${count(found.count)} ${props.rowsAre})` : ''
   return (
     <div
       ref={paper}
@@ -264,7 +268,9 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
         {!props.bare && (
           <DataTableToolbar
             name={
-              props.named ? label + (props.named === 'counted' ? ` (${count(found.count)})` : '') : undefined
+              props.named
+                ? label + (props.named === 'counted' ? ` (${count(found.count)})` : counted)
+                : undefined
             }
             note={props.note}
             filters={filters}

@@ -114,6 +114,7 @@ export function PosGlTieOutPanel({ bookId }: Pick<BookProps, 'bookId'>) {
       <DataTable
         label="Daily Tie-Out"
         named
+        rowsAre="day(s)"
         note="Compares POS sales (completed) against revenue posted to the General Ledger from them, both without VAT and by the day of the sale. Any variance indicates a journal that is missing or out of date."
         name="tie-out"
         rows={data?.days}

@@ -21,7 +21,7 @@ const COLUMNS: DataColumn<CreditNote>[] = [
   {
     key: 'credit_note_number',
     header: 'Number',
-    width: 130,
+    width: 124,
     searchable: true,
     sortable: false,
     cell: ({ credit_note_number }) => credit_note_number ?? '—',
@@ -29,7 +29,7 @@ const COLUMNS: DataColumn<CreditNote>[] = [
   {
     key: 'credit_date',
     header: 'Date',
-    width: 120,
+    width: 112,
     hideOnPhone: 'entirely',
     cell: ({ credit_date }) => day(credit_date),
   },
@@ -43,7 +43,7 @@ const COLUMNS: DataColumn<CreditNote>[] = [
   {
     key: 'invoice',
     header: 'Original Invoice',
-    width: 140,
+    width: 124,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ invoice }) => invoice?.invoice_number ?? '—',
@@ -51,7 +51,7 @@ const COLUMNS: DataColumn<CreditNote>[] = [
   {
     key: 'vat_amount',
     header: 'VAT',
-    width: 110,
+    width: 104,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -60,7 +60,7 @@ const COLUMNS: DataColumn<CreditNote>[] = [
   {
     key: 'amount',
     header: 'Total',
-    width: 120,
+    width: 112,
     numeric: true,
     sortable: false,
     cell: ({ amount }) => money(amount),

@@ -33,14 +33,14 @@ const COLUMNS: DataColumn<Invoice>[] = [
   {
     key: 'invoice_date',
     header: 'Date',
-    width: 120,
+    width: 112,
     hideOnPhone: 'entirely',
     cell: ({ invoice_date }) => day(invoice_date),
   },
   {
     key: 'due_date',
     header: 'Due',
-    width: 120,
+    width: 112,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ due_date }) => day(due_date),
@@ -48,7 +48,7 @@ const COLUMNS: DataColumn<Invoice>[] = [
   {
     key: 'total_amount',
     header: 'Total',
-    width: 120,
+    width: 112,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -57,7 +57,7 @@ const COLUMNS: DataColumn<Invoice>[] = [
   {
     key: 'amount_paid',
     header: 'Paid',
-    width: 120,
+    width: 112,
     numeric: true,
     sortable: false,
     hideOnPhone: 'entirely',
@@ -66,7 +66,7 @@ const COLUMNS: DataColumn<Invoice>[] = [
   {
     key: 'balance',
     header: 'Balance',
-    width: 120,
+    width: 112,
     numeric: true,
     value: balanceOf,
     cell: (invoice) => money(balanceOf(invoice)),

@@ -170,6 +170,7 @@ const TIPS: DataColumn<ListedTip>[] = [
 const LIST = {
   label: 'Transaction Journal',
   named: true,
+  rowsAre: 'records',
   name: TABLE,
   defaultSort: { key: 'created_at', direction: 'desc' },
   empty: { title: 'No transactions found for this period.' },

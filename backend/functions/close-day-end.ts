@@ -25,6 +25,8 @@ const closureRow = z.object({
   card_variance: amount,
   transaction_count: amount,
   opening_float: amount,
+  /** Of tills, where whoever closes the day has counted all cash anew. `cash_counted` is then the new count. */
+  tills_counted: amount,
   notes: z.string().nullish(),
   is_combined_window: z.boolean().nullish(),
   covered_dates: z.array(z.iso.date()).nullish(),
@@ -200,7 +202,7 @@ async function refuseUnfinished(sql: Sql, closure: Closure): Promise<void> {
   const isCurrent =
     (closure.total_revenue ?? 0) === figures.sales.total &&
     (closure.transaction_count ?? 0) === figures.sales.sales_count &&
-    (!hasDrawers || (closure.cash_counted ?? 0) === figures.cash.counted)
+    (!hasDrawers || (closure.tills_counted ?? closure.cash_counted ?? 0) === figures.cash.counted)
   if (!isCurrent) {
     throw new Refusal('The figures have changed since. Please look at the new ones.', {
       code: 'CHANGED',

@@ -1161,6 +1161,7 @@ export type Database = {
         settled_at: string | null
         status: string
         tenant_id: string | null
+        tills_counted: number | null
         total_revenue: number
         trading_date: string
         transaction_count: number

@@ -47,7 +47,7 @@ export interface DayToClose {
   state: DayEndState
   closedBy: string
   coveredDates?: TradingDate[] | null
-  /** Counted in the wizard, for a day on which no till has counted. */
+  /** Counted in the wizard: all cash of a day on which no till has counted, or once more what the tills have counted. */
   count?: { float: number; expected: number; counted: number } | null
   /** The card machine's total, tips included. */
   cardCounted?: number | null
@@ -98,7 +98,7 @@ export async function closeDay(day: DayToClose): Promise<DayClosed> {
 
 function closureOf({ id, branchId, tenantId, state, coveredDates, count, ...day }: DayToClose) {
   const { sales, cash } = state.figures
-  const { float, expected, counted } = cash.drawers > 0 ? cash : (count ?? cash)
+  const { float, expected, counted } = count ?? cash
   return {
     client_closure_id: id,
     branch_id: branchId,
@@ -110,6 +110,8 @@ function closureOf({ id, branchId, tenantId, state, coveredDates, count, ...day 
     cash_expected: expected,
     cash_counted: counted,
     variance: roundCents(counted - expected),
+    // A backend of the release before this doesn't know the column.
+    ...(count && cash.drawers > 0 && { tills_counted: cash.counted }),
     total_revenue: sales.total,
     cash_sales: sales.cash,
     card_sales: sales.card,

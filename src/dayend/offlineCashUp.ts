@@ -159,11 +159,14 @@ async function writeClosure(record: QueuedDayEndClosure): Promise<Stored> {
     offline_sync_status: 'synced',
     offline_synced_at: new Date().toISOString(),
   }
-  const request = backendClient.from('day_end_closures').insert(closure).select('id').maybeSingle()
-  const { data, error } = await withTimeout(request, REQUEST_LIMIT_MS, 'day-end insert')
-  if (!error) return data ?? 'suppressed'
-  if (error.code === '23505') return findOwnClosure(record, error.message)
-  if (!isCallerRefused(error)) throw error
+  // The function also takes it on a backend whose table can't hold a recount yet.
+  if (closure.tills_counted == null) {
+    const request = backendClient.from('day_end_closures').insert(closure).select('id').maybeSingle()
+    const { data, error } = await withTimeout(request, REQUEST_LIMIT_MS, 'day-end insert')
+    if (!error) return data ?? 'suppressed'
+    if (error.code === '23505') return findOwnClosure(record, error.message)
+    if (!isCallerRefused(error)) throw error
+  }
   const reply = await closeDayEnd(closure, record, 'close-day-end fallback failed')
   if (reply.suppressed) return 'suppressed'
   if (reply.duplicate && !reply.own) {
@@ -277,6 +280,7 @@ function rescuedRow(cached: CachedClosure, trading_date: TradingDate): DayEndClo
     closed_at: cached.closed_at ?? now,
     cash_counted: Number(cached.cash_counted ?? 0),
     cash_expected: Number(cached.cash_expected ?? 0),
+    tills_counted: cached.tills_counted,
     variance: Number(cached.variance ?? 0),
     total_revenue: Number(cached.total_revenue ?? 0),
     cash_sales: Number(cached.cash_sales ?? 0),

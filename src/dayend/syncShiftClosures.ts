@@ -2,6 +2,7 @@ import { backendClient } from '@/core/backendClient'
 import { probeConnectivity } from '@/core/connectivity/connectivity'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { journalAppend } from '@/core/shell/desktopBridge'
+import type { Row } from '@/core/writes'
 import { withTimeout } from '@/shared/withTimeout'
 import { backendNow } from '@/terminal/backendClock'
 import { notePending } from '@/terminal/queue/pendingHint'
@@ -213,11 +214,21 @@ async function pullShiftClosures(branchId: string, since: number) {
       .gte('closed_at', from)
       .order('closed_at', { ascending: false })
       .limit(500)
-  const rows = (await selectWithProxyFallback('terminal_shift_closures', branchId, query))
-    .filter((row) => row.branch_id === branchId && Date.parse(row.closed_at ?? '') >= since)
-    .map((row) => ({ ...row, client_closure_id: row.client_closure_id ?? row.id, pending: false }))
-  await offlineStorage.bulkSet(STORES.TERMINAL_SHIFT_CLOSURES, rows)
-  return rows
+  const rows = (await selectWithProxyFallback('terminal_shift_closures', branchId, query)).filter(
+    (row) => row.branch_id === branchId && Date.parse(row.closed_at ?? '') >= since,
+  )
+  return keepShiftClosures(rows)
+}
+
+/** Keeps Z-reads that the backend sent, for a day end without a line. */
+export async function keepShiftClosures(rows: readonly Row<'terminal_shift_closures'>[]) {
+  const kept = rows.map((row) => ({
+    ...row,
+    client_closure_id: row.client_closure_id ?? row.id,
+    pending: false,
+  }))
+  await offlineStorage.bulkSet(STORES.TERMINAL_SHIFT_CLOSURES, kept)
+  return kept
 }
 
 /** Learns anew which shifts the terminals of the branch have closed. Returns how many, 0 without a line. */

@@ -521,8 +521,8 @@ begin
   update day_end_closures as closure set
     opening_float = drawers.float,
     cash_expected = drawers.expected,
-    cash_counted = drawers.counted,
-    variance = drawers.counted - drawers.expected,
+    cash_counted = drawers.counted + recounted.difference,
+    variance = drawers.counted + recounted.difference - drawers.expected,
     card_counted = coalesce(closure.card_counted, drawers.card_counted),
     card_variance = coalesce(closure.card_counted, drawers.card_counted) - drawers.card_expected,
     other_days_cash = internal.other_days_cash(_drawers, _given.trading_date)
@@ -531,7 +531,10 @@ begin
       count(*) as number, sum(opening_float) as float, sum(cash_expected) as expected, sum(cash_counted) as counted,
       sum(card_counted) as card_counted, sum(card_expected) as card_expected
     from terminal_shift_closures where day_end_id = _closure_id
-  ) as drawers
+  ) as drawers, (
+    -- Not the new count itself: a drawer that was counted since comes to it.
+    select coalesce(_given.cash_counted - _given.tills_counted, 0) as difference
+  ) as recounted
   -- Where no till has counted, the count of whoever closes the day stands.
   where closure.id = _closure_id and drawers.number > 0;
   _closure := internal.sum_day_end(_closure_id);

@@ -184,12 +184,14 @@ create table day_end_closures (
   offline_sync_status text,
   offline_synced_at timestamptz,
   other_days_cash numeric(12, 2),
+  tills_counted numeric(12, 2),
   settled_at timestamptz,
   created_at timestamptz not null default now(),
   unique (branch_id, trading_date)
 );
 comment on column day_end_closures.status is 'A reopened day is not closed: its row only waits for the next closure, which replaces it. An amended one holds late sales that a manager has added.';
 comment on column day_end_closures.other_days_cash is 'What the counted drawers took for sales of other days, such as those after midnight.';
+comment on column day_end_closures.tills_counted is 'What the tills had counted, where whoever closed the day has counted all cash anew. `cash_counted` is then the new count.';
 comment on column day_end_closures.settled_at is 'When its sales were filed and summed and its drawers banked. Written by the server alone.';
 
 create table day_end_closure_tombstones (

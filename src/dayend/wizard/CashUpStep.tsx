@@ -1,16 +1,20 @@
-import { count, money } from '@/shared/officeText'
-import { Facts } from '@/ui/Facts'
+import { counted } from '@/shared/counted'
+import { money } from '@/shared/officeText'
+import { Alert } from '@/ui/Alert'
 import { Section } from '@/ui/Section'
-import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import type { DayEndState } from '../closeDay'
 import { AmountField } from './AmountField'
-import { VarianceCell } from './CountMoneyStep'
-import { type DayTotals, difference, isNoteworthy } from './dayEndFigures'
+import { ShiftTable } from './CountMoneyStep'
+import { type DayTotals, isNoteworthy } from './dayEndFigures'
 import { StepFoot } from './StepFoot'
+import { Tiles, Variance } from './Tiles'
 
 interface CashUpStepProps {
   state: DayEndState
   totals: DayTotals
+  isDone: boolean
+  /** The counts of the tills stand, and nobody has counted anew. */
+  isAccepted: boolean
   /** Somebody has corrected what the tills have counted. */
   isCorrected: boolean
   onCardTotal: (amount: number | null) => void
@@ -18,88 +22,118 @@ interface CashUpStepProps {
   onDone: () => void
 }
 
-export function CashUpStep({ state, totals, isCorrected, onCardTotal, onBack, onDone }: CashUpStepProps) {
-  const { sales, cash } = state.figures
+export function CashUpStep(props: CashUpStepProps) {
+  const { state, totals, isDone, isAccepted, onBack, onDone } = props
+  const { sales } = state.figures
   const isMissing = totals.cardCounted === null
-  const total = totals.variance + totals.cardVariance
+  const transactions = (number: number) => counted(number, 'transaction')
   return (
     <>
-      <div className="grid gap-4 till:gap-x-12 till:gap-y-6 lg:grid-cols-[minmax(0,1fr)_20rem]">
-        <Section title="Cash Up Reconciliation">
-          <Table>
-            <TableHeader>
-              <TableRow>
-                <TableHead className="pl-0" />
-                <TableHead numeric>Counted</TableHead>
-                <TableHead numeric>Expected</TableHead>
-                <TableHead numeric className="pr-0">
-                  Variance
-                </TableHead>
-              </TableRow>
-            </TableHeader>
-            <TableBody>
-              <TableRow>
-                <TableCell className="pl-0">Cash</TableCell>
-                <TableCell numeric>{money(totals.counted)}</TableCell>
-                <TableCell numeric>{money(totals.expected)}</TableCell>
-                <VarianceCell amount={totals.variance} />
-              </TableRow>
-              <TableRow>
-                <TableCell className="pl-0">Card</TableCell>
-                <TableCell numeric>{money(totals.cardCounted)}</TableCell>
-                <TableCell numeric>{money(totals.cardExpected)}</TableCell>
-                <VarianceCell amount={totals.cardVariance} />
-              </TableRow>
-            </TableBody>
-            <TableFooter>
-              <TableRow>
-                <TableCell className="pl-0" colSpan={3}>
-                  Total Cash + Card Variance
-                </TableCell>
-                <VarianceCell amount={total} />
-              </TableRow>
-            </TableFooter>
-          </Table>
-          {isNoteworthy(totals.variance) && (
-            <p className="mt-2 text-muted-foreground">
-              Cash variance of {difference(totals.variance)} will be flagged for audit review.
-            </p>
+      <Section title="Cash Up Reconciliation" note="All shift data and final reconciliation summary">
+        <div className="grid gap-4">
+          {state.drawers.length > 0 && (
+            <section aria-labelledby="shifts">
+              <h3 id="shifts" className="font-medium">
+                Shift Cash-Ups
+              </h3>
+              <ShiftTable state={state} />
+            </section>
           )}
-          <AmountField
-            label="Card Machine Total"
-            className="mt-6 max-w-md"
-            value={totals.cardCounted}
-            hint={
-              cash.drawers > 0 && !isCorrected
-                ? 'As the tills have counted it. Change it if the print-out says otherwise.'
-                : 'From your card machine print-out (Z-balance / batch total), tips included.'
-            }
-            onChange={onCardTotal}
-          />
-        </Section>
-        <Section title="Sales of the day">
-          <Facts
-            facts={[
-              { label: `Cash (${count(sales.cash_count)})`, value: money(sales.cash) },
-              { label: `Card (${count(sales.card_count)})`, value: money(sales.card) },
-              ...(sales.card_tips ? [{ label: 'Tips on cards', value: money(sales.card_tips) }] : []),
-              { label: `App Wallet (${count(sales.wallet_count)})`, value: money(sales.wallet) },
+          <Tiles
+            className="lg:grid-cols-4 sm:grid-cols-2"
+            tiles={[
               {
-                label: `Other Payments (${count(sales.other_count)})`,
-                value: money(sales.eft + sales.voucher + sales.account + sales.other),
+                label: 'Expected Cash',
+                value: money(totals.expected),
+                sub: transactions(sales.cash_count),
               },
-              { label: 'Total', value: <strong>{money(sales.total)}</strong> },
+              {
+                label: 'Expected Card',
+                value: money(totals.cardExpected),
+                sub: `${transactions(sales.card_count)}${sales.card_tips ? `, ${money(sales.card_tips)} of it tips` : ''}`,
+              },
+              {
+                label: 'App Wallet (Pay with APP)',
+                value: money(sales.wallet),
+                sub: transactions(sales.wallet_count),
+              },
+              {
+                label: 'Other Payments',
+                value: money(sales.eft + sales.voucher + sales.account + sales.other),
+                sub: transactions(sales.other_count),
+              },
             ]}
           />
-        </Section>
-      </div>
+          <Tiles
+            tiles={[
+              { label: 'Expected Cash', value: money(totals.expected) },
+              { label: isAccepted ? 'Shift Count' : 'Counted Cash', value: money(totals.counted) },
+              { label: 'Variance', value: <Variance amount={totals.variance} /> },
+            ]}
+          />
+          {isNoteworthy(totals.variance) && (
+            <Alert variant="warning">
+              Variance of {money(Math.abs(totals.variance))} will be flagged for audit review.
+            </Alert>
+          )}
+          <CardMachineTotals {...props} />
+          <Tiles
+            className="grid-cols-1 sm:grid-cols-1"
+            tiles={[
+              {
+                label: 'Total Cash + Card Variance',
+                value: <Variance amount={totals.variance + totals.cardVariance} />,
+              },
+            ]}
+          />
+        </div>
+      </Section>
       <StepFoot
         onBack={onBack}
-        reason={isMissing ? 'Enter the card machine total from your card terminal print-out.' : null}
+        done={isDone && 'Cash-up confirmed'}
+        reason={isMissing ? 'Enter the card machine total from your card terminal print-out' : null}
         action="Confirm Cash-up"
         disabled={isMissing}
         onAction={onDone}
       />
     </>
+  )
+}
+
+function CardMachineTotals({ state, totals, isCorrected, onCardTotal }: CashUpStepProps) {
+  const isFilled = state.figures.cash.drawers > 0 && !isCorrected
+  return (
+    <section aria-labelledby="card-machine" className="grid gap-2">
+      <div>
+        <h3 id="card-machine" className="font-medium">
+          Card Machine Totals
+        </h3>
+        <p className="text-muted-foreground text-xs till:text-sm">
+          Enter the total card transactions from your card machine print-out (Z-balance / batch total), tips
+          included.
+        </p>
+      </div>
+      <div className="grid items-start gap-3 sm:grid-cols-3">
+        <Tiles
+          className="grid-cols-1 sm:grid-cols-1"
+          tiles={[{ label: 'POS Card Sales', value: money(totals.cardExpected) }]}
+        />
+        <AmountField
+          label="Card Machine Total"
+          value={totals.cardCounted}
+          hint={isFilled ? 'Auto-filled from shift cash-up — tap to override' : ''}
+          onChange={onCardTotal}
+        />
+        <Tiles
+          className="grid-cols-1 sm:grid-cols-1"
+          tiles={[
+            {
+              label: 'Card Variance',
+              value: totals.cardCounted === null ? '—' : <Variance amount={totals.cardVariance} />,
+            },
+          ]}
+        />
+      </div>
+    </section>
   )
 }

@@ -1,14 +1,15 @@
+import { CircleCheck } from 'lucide-react'
 import { useMemo } from 'react'
-import { dateTime, day } from '@/shared/officeText'
+import { count, dateTime, day, money } from '@/shared/officeText'
 import type { TradingDate } from '@/shared/tradingDay'
-import { Alert } from '@/ui/Alert'
 import { Section } from '@/ui/Section'
 import type { DayEndState } from '../closeDay'
+import { REPORT_ID } from './DailyReportStep'
 import { DayPicker } from './DayPicker'
 import { reprintedReport } from './dayReport'
-import { ReportButtons } from './ReportButtons'
 import { ReportSections } from './ReportSections'
 import { StepFoot } from './StepFoot'
+import { Tiles, Variance } from './Tiles'
 
 interface ClosedDayProps {
   branchId: string
@@ -21,31 +22,43 @@ interface ClosedDayProps {
   onDone?: () => void
 }
 
-const REPORT_ID = 'report-day-end'
-const TITLE = 'Day-End Report'
-
 /** Who has closed the day, when and with what count: also for the one who was a minute too late. */
 export function ClosedDay({ branchId, state, isOwn, isTooLate, onChoose, onDone }: ClosedDayProps) {
   const { closed, tradingDate } = state
   const sections = useMemo(() => reprintedReport(state), [state])
-  const who = closed?.closed_by_name ?? 'Somebody'
+  const who = closed?.closed_by_name
   return (
     <>
-      <Alert variant={isOwn ? 'success' : 'info'} title={isOwn ? 'Day Closed' : 'Day Already Closed'}>
-        {isOwn
-          ? `Trading date ${day(tradingDate)} has been closed and saved.`
-          : `${who} closed it on ${dateTime(closed?.closed_at)}.${isTooLate ? ' Nothing that you entered was stored.' : ''}`}
-      </Alert>
-      <ReportSections id={REPORT_ID} title={TITLE} day={state} sections={sections} />
-      {!onDone && <ReportButtons id={REPORT_ID} title={TITLE} />}
+      <Section
+        title={isOwn ? 'Day Closed' : 'Day Already Closed'}
+        action={<CircleCheck aria-hidden className="size-6 text-success" />}
+      >
+        <div className="grid gap-3">
+          <p role="status">
+            {isOwn
+              ? `Trading date ${day(tradingDate)} has been closed and saved.`
+              : `The day-end for ${day(tradingDate)} was completed on ${dateTime(closed?.closed_at)}${who ? ` by ${who}` : ''}.`}
+            {isTooLate && ' Nothing that you entered was stored.'}
+          </p>
+          <Tiles
+            className="lg:grid-cols-4 sm:grid-cols-2"
+            tiles={[
+              { label: 'Total Revenue', value: money(closed?.total_revenue ?? 0) },
+              { label: 'Transactions', value: count(closed?.transaction_count ?? 0) },
+              { label: 'Cash Counted', value: money(closed?.cash_counted ?? 0) },
+              { label: 'Variance', value: <Variance amount={closed?.variance ?? 0} /> },
+            ]}
+          />
+          <p className="text-muted-foreground">
+            The next day-end will become available once new transactions are recorded.
+          </p>
+        </div>
+      </Section>
+      <ReportSections id={REPORT_ID} title="Day-End Report" day={state} sections={sections} />
       <Section title="Close another day" className="max-w-3xl">
         <DayPicker branchId={branchId} value={tradingDate} onChange={onChoose} />
       </Section>
-      {onDone && (
-        <StepFoot action="Done" onAction={onDone}>
-          <ReportButtons id={REPORT_ID} title={TITLE} />
-        </StepFoot>
-      )}
+      {onDone && <StepFoot action="Done" onAction={onDone} />}
     </>
   )
 }

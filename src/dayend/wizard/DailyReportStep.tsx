@@ -1,31 +1,47 @@
 import { useMemo } from 'react'
+import { dateTime } from '@/shared/officeText'
+import { Section } from '@/ui/Section'
 import type { DayEndState } from '../closeDay'
 import type { DayTotals } from './dayEndFigures'
+import { longDay } from './dayNames'
 import { dayReport } from './dayReport'
-import { ReportButtons } from './ReportButtons'
+import { PrintSlip } from './ReportButtons'
 import { ReportSections } from './ReportSections'
 import { StepFoot } from './StepFoot'
 
-interface DailyReportStepProps {
+interface DailyReportProps {
   state: DayEndState
   totals: DayTotals
+}
+
+interface DailyReportStepProps extends DailyReportProps {
   isDone: boolean
-  /** Why the items are missing, or old. */
-  obstacle: string | null
   onBack: () => void
   onDone: () => void
 }
 
-const REPORT_ID = 'cashup-slip'
+/** Of the element that holds the day's report, in every step and once the day is closed. */
+export const REPORT_ID = 'report-day-end'
 const TITLE = 'Daily Cash-up Report (Z)'
 
-export function DailyReportStep({ state, totals, isDone, obstacle, onBack, onDone }: DailyReportStepProps) {
+/** The day as it can be printed from each step. */
+export function DailyReport({ state, totals }: DailyReportProps) {
   const sections = useMemo(() => dayReport(state, totals), [state, totals])
+  const head = {
+    title: TITLE,
+    lines: [`Trading Date: ${longDay(state.tradingDate)}`, `Generated: ${dateTime(Date.now())}`],
+  }
+  return <ReportSections id={REPORT_ID} title={TITLE} day={state} {...{ sections, head }} />
+}
+
+export function DailyReportStep({ state, totals, isDone, onBack, onDone }: DailyReportStepProps) {
   return (
     <>
-      <ReportSections id={REPORT_ID} title={TITLE} day={state} sections={sections} />
-      <StepFoot onBack={onBack} reason={obstacle} action={isDone ? 'Next' : 'Looks Good'} onAction={onDone}>
-        {state.items && <ReportButtons id={REPORT_ID} title={TITLE} />}
+      <Section title="Daily Cash-up Slip" note={longDay(state.tradingDate)}>
+        <DailyReport state={state} totals={totals} />
+      </Section>
+      <StepFoot onBack={onBack} done={isDone && 'Reviewed'} action="Looks Good" onAction={onDone}>
+        <PrintSlip id={REPORT_ID} title={TITLE} />
       </StepFoot>
     </>
   )

@@ -4,6 +4,7 @@ import { failureText } from '@/shared/failures/failures'
 import { type QueuedDayEndClosure, waitsForManager } from '@/terminal/queue/queueRecords'
 import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
 import type { Approver } from '@/terminal/staff/managerOverride'
+import { readTerminalSession } from '@/terminal/terminalSession'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { notify } from '@/ui/toast'
@@ -42,8 +43,8 @@ export function DayEndWaits({ waiting, onDone }: DayEndWaitsProps) {
         actions={needsManager && <Button onClick={() => setIsAsking(true)}>Enter Manager PIN</Button>}
       >
         <p>
-          Nobody answered when the day was closed. Its end waits on this device and is sent once there is a
-          line: leave the device on, and don't close the day elsewhere.
+          HQ will see it as soon as this {readTerminalSession() ? 'terminal' : 'device'} reconnects. Leave it
+          on, and don't close the day elsewhere.
         </p>
         {needsManager && (
           <p className="font-medium">

@@ -1,3 +1,4 @@
+import { Calculator, CalendarDays, Coins, FileText, Lock, Users } from 'lucide-react'
 import { useState } from 'react'
 import { useOnline } from '@/core/connectivity/useOnline'
 import { ServerFunctionError } from '@/core/serverFunctions'
@@ -8,7 +9,9 @@ import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
+import { Progress } from '@/ui/Progress'
 import { Skeleton } from '@/ui/Skeleton'
+import { State } from '@/ui/State'
 import { notify } from '@/ui/toast'
 import type { DayEndState } from '../closeDay'
 import { CashUpStep } from './CashUpStep'
@@ -16,13 +19,14 @@ import { ClockOutStep } from './ClockOutStep'
 import { CloseDayStep } from './CloseDayStep'
 import { ClosedDay } from './ClosedDay'
 import { CountMoneyStep } from './CountMoneyStep'
-import { DailyReportStep } from './DailyReportStep'
+import { DailyReport, DailyReportStep, REPORT_ID } from './DailyReportStep'
 import { DayEndWaits } from './DayEndWaits'
 import { useDayEndDraft } from './dayEndDraft'
-import { dayTotals, outstandingOf } from './dayEndFigures'
+import { dayTotals, isCountedHere, outstandingOf } from './dayEndFigures'
 import { longDay } from './dayNames'
 import { FinalQuestion } from './FinalQuestion'
 import { OutstandingItems } from './OutstandingItems'
+import { ReportButtons } from './ReportButtons'
 import { ReprintDialog } from './ReprintDialog'
 import { StepStrip } from './StepStrip'
 import { openTills, TillsOfDay } from './TillsOfDay'
@@ -54,6 +58,7 @@ const STEPS = [
   'Clock Out Staff',
   'Close Day',
 ] as const
+const ICONS = [CalendarDays, Coins, Calculator, FileText, Users, Lock]
 const REPORT = STEPS.indexOf('Daily Report')
 const CLOSE = STEPS.indexOf('Close Day')
 
@@ -73,7 +78,7 @@ function Wizard({ branchId, tenantId, staffId, tradingDate = null, ...props }: D
   const { draft, change, begin } = useDayEndDraft(branchId, tradingDate)
   const [isReprinting, setIsReprinting] = useState(false)
   const day = { branchId, tradingDate: draft.tradingDate, coveredDates }
-  const { state, error, readAt, refresh } = useDayEndState(day, draft.step === REPORT)
+  const { state, error, isOnDevice, readAt, refresh } = useDayEndState(day)
   const waiting = useWaitingDayEnd(branchId, state?.tradingDate ?? draft.tradingDate)
   const online = useOnline()
   const closing = useCloseDay({ branchId, tenantId, staffId, coveredDates, refresh, onClosed: begin })
@@ -105,25 +110,31 @@ function Wizard({ branchId, tenantId, staffId, tradingDate = null, ...props }: D
         <Skeleton className="h-80" />
       )
     }
-    const obstacle = obstacleOf(error, online, readAt)
+    const isOffline = isOnDevice || !online
+    const obstacle = isOffline ? OFFLINE : error ? staleText(readAt) : null
     return (
-      <Steps {...{ branchId, tenantId, state, draft, change, closing, obstacle, refresh, coveredDates }} />
+      <Steps
+        {...{ branchId, tenantId, state, draft, change, closing, isOffline, obstacle, refresh, coveredDates }}
+      />
     )
   }
 
-  const date = state && longDay(state.tradingDate)
+  const date = state && `Trading Date: ${longDay(state.closed?.trading_date ?? state.tradingDate)}`
+  const isUnderWay = state && !state.closed && !waiting
   return (
     <>
       <PageHeader
         title={onExit ? (date ?? 'Trading day') : 'Day-End Close'}
         subtitle={!onExit && date}
+        state={
+          isUnderWay && (
+            <State tone={draft.done === STEPS.length ? 'success' : undefined}>
+              {`${draft.done}/${STEPS.length}`}
+            </State>
+          )
+        }
         actions={
           <>
-            {state && !state.closed && !waiting && draft.done > 0 && (
-              <Button variant="outline" onClick={redo}>
-                Redo
-              </Button>
-            )}
             {!isKeptOut(error) && (
               <Button variant="outline" onClick={() => setIsReprinting(true)}>
                 <span>
@@ -131,6 +142,12 @@ function Wizard({ branchId, tenantId, staffId, tradingDate = null, ...props }: D
                 </span>
               </Button>
             )}
+            {isUnderWay && draft.done > 0 && (
+              <Button variant="outline" onClick={redo}>
+                Redo
+              </Button>
+            )}
+            {state && !waiting && <ReportButtons id={REPORT_ID} title="Day-End Report" />}
             {onExit && (
               <Button variant="outline" onClick={onExit}>
                 Exit
@@ -139,17 +156,18 @@ function Wizard({ branchId, tenantId, staffId, tradingDate = null, ...props }: D
           </>
         }
       />
+      {isUnderWay && <Progress label="Steps done" value={draft.done} max={STEPS.length} />}
       {content()}
       <ReprintDialog branchId={branchId} open={isReprinting} onClose={() => setIsReprinting(false)} />
     </>
   )
 }
 
-function obstacleOf(error: unknown, online: boolean, readAt: number): string | null {
-  if (!online)
-    return 'Branch day-end requires an internet connection. Tills can still be counted without one.'
-  return error ? `These figures are of ${sastTimeString(readAt)}: they could not be read again.` : null
-}
+const OFFLINE =
+  'Branch day-end requires an internet connection. Cash-up and terminal shift close are still available offline.'
+
+const staleText = (readAt: number) =>
+  `These figures are of ${sastTimeString(readAt)}: they could not be read again.`
 
 /** Staff close the day at their till. In the back office it takes a manager of the branch. */
 const isKeptOut = (error: unknown): error is ServerFunctionError =>
@@ -168,8 +186,7 @@ function DayUnread({ error, online, onRetry }: { error: unknown; online: boolean
         </Button>
       }
     >
-      You can still close this terminal's shift (Z-read): it is sent once the connection returns. The day
-      itself is closed when there is a line again, also tomorrow.
+      {OFFLINE}
     </Alert>
   )
 }
@@ -190,12 +207,13 @@ interface StepsProps extends Pick<DayEndWizardProps, 'branchId' | 'tenantId' | '
   draft: ReturnType<typeof useDayEndDraft>['draft']
   change: ReturnType<typeof useDayEndDraft>['change']
   closing: ReturnType<typeof useCloseDay>
+  isOffline: boolean
   obstacle: string | null
   refresh: () => unknown
 }
 
 function Steps({ branchId, tenantId, coveredDates, state, draft, change, ...props }: StepsProps) {
-  const { closing, obstacle, refresh } = props
+  const { closing, isOffline, obstacle, refresh } = props
   const { step, done } = draft
   const [isAsking, setIsAsking] = useState(false)
   const totals = dayTotals(state, draft)
@@ -210,12 +228,18 @@ function Steps({ branchId, tenantId, coveredDates, state, draft, change, ...prop
     change({ tradingDate: state.tradingDate, done: Math.max(done, step + 1), step: step + 1 })
   }
   const close = (closesBranch: boolean) => void closing.close({ state, draft, closesBranch })
-  const common = { state, totals, onBack }
+  const common = { state, totals, isDone: done > step, onBack }
 
   return (
     <>
       {outstanding && <OutstandingItems items={outstanding} />}
-      <StepStrip titles={STEPS} current={step} done={done} onOpen={(opened) => change({ step: opened })} />
+      <StepStrip
+        titles={STEPS}
+        icons={ICONS}
+        current={step}
+        done={done}
+        onOpen={(opened) => change({ step: opened })}
+      />
       {closing.refusal && step === CLOSE && (
         <Alert variant="warning" title={closing.refusal.title}>
           {closing.refusal.text}
@@ -253,17 +277,17 @@ function Steps({ branchId, tenantId, coveredDates, state, draft, change, ...prop
         {step === 2 && (
           <CashUpStep
             {...common}
+            isAccepted={!isCountedHere(state, draft)}
             isCorrected={draft.cardTotal !== null}
             onCardTotal={(cardTotal) => change({ cardTotal })}
             onDone={onDone}
           />
         )}
-        {step === REPORT && (
-          <DailyReportStep {...common} obstacle={obstacle} isDone={done > step} onDone={onDone} />
-        )}
+        {step === REPORT && <DailyReportStep {...common} onDone={onDone} />}
         {step === 4 && (
           <ClockOutStep
             isPast={!isRunning}
+            isDone={done > step}
             value={draft.clockOutStaff}
             onChange={(clockOutStaff) => change({ clockOutStaff })}
             onBack={onBack}
@@ -275,6 +299,7 @@ function Steps({ branchId, tenantId, coveredDates, state, draft, change, ...prop
             {...common}
             branchId={branchId}
             tenantId={tenantId}
+            isOffline={isOffline}
             obstacle={obstacle}
             isClosing={closing.isClosing}
             onRefresh={refresh}
@@ -282,6 +307,12 @@ function Steps({ branchId, tenantId, coveredDates, state, draft, change, ...prop
           />
         )}
       </fieldset>
+      {/* It can be printed from each step. */}
+      {step !== REPORT && (
+        <div hidden>
+          <DailyReport state={state} totals={totals} />
+        </div>
+      )}
       <FinalQuestion
         open={isAsking}
         tradingDate={state.tradingDate}

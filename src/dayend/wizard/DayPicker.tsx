@@ -1,9 +1,17 @@
 import { useQuery } from '@tanstack/react-query'
-import { quickPickDays, sastDateString, startOfTradingDayIso, type TradingDate } from '@/shared/tradingDay'
+import { useState } from 'react'
+import {
+  isFutureTradingDay,
+  quickPickDays,
+  startOfTradingDayIso,
+  type TradingDate,
+} from '@/shared/tradingDay'
+import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { DateField } from '@/ui/DateField'
 import { Field } from '@/ui/Field'
 import { readClosures } from '../refreshClosures'
+import { longDay } from './dayNames'
 
 const DAYS = 7
 
@@ -12,6 +20,8 @@ interface DayPickerProps {
   value: TradingDate
   disabled?: boolean
   onChange: (date: TradingDate) => void
+  /** Whether the field holds a day that has not begun. It isn't chosen then. */
+  onFuture?: (isFuture: boolean) => void
 }
 
 /** Which of them are closed. Without an answer the days stand there all the same: the chosen one is read anew. */
@@ -26,8 +36,18 @@ function useClosedDays(branchId: string): ReadonlySet<TradingDate> {
   )
 }
 
-export function DayPicker({ branchId, value, disabled, onChange }: DayPickerProps) {
+export function DayPicker({ branchId, value, disabled, onChange, onFuture }: DayPickerProps) {
   const closed = useClosedDays(branchId)
+  // While a date is typed there is none, and the day on the screen stays.
+  const [typed, setTyped] = useState<string | null>(null)
+  const isFuture = Boolean(typed && isFutureTradingDay(typed))
+
+  function type(date: string | null) {
+    const isLater = Boolean(date && isFutureTradingDay(date))
+    setTyped(date)
+    onFuture?.(isLater)
+    if (date && !isLater) onChange(date)
+  }
   return (
     <div className="grid gap-4">
       <div className="grid grid-cols-2 gap-2 sm:grid-cols-4">
@@ -38,7 +58,10 @@ export function DayPicker({ branchId, value, disabled, onChange }: DayPickerProp
             aria-pressed={date === value}
             disabled={disabled}
             className="h-auto flex-col items-start gap-0 px-3 py-2 aria-pressed:bg-foreground aria-pressed:text-background"
-            onClick={() => onChange(date)}
+            onClick={() => {
+              type(null)
+              onChange(date)
+            }}
           >
             <span>{relative}</span>
             <span className="font-normal text-xs opacity-75 till:text-sm">
@@ -48,18 +71,22 @@ export function DayPicker({ branchId, value, disabled, onChange }: DayPickerProp
           </Button>
         ))}
       </div>
-      <Field label="Or choose another date" className="max-w-64">
+      <Field label="Or choose another date" hint={`${longDay(typed || value)} (SAST)`} className="max-w-72">
         {(aria) => (
           <DateField
             {...aria}
-            value={value}
-            max={sastDateString()}
+            value={typed ?? value}
             disabled={disabled}
-            // While a date is typed there is none.
-            onValueChange={(date) => date && onChange(date)}
+            onValueChange={type}
+            onBlur={() => isFuture || type(null)}
           />
         )}
       </Field>
+      {isFuture && (
+        <Alert variant="destructive" title="Future date not allowed">
+          Pick today or an earlier day.
+        </Alert>
+      )}
     </div>
   )
 }

@@ -26,6 +26,10 @@ export function FinalQuestion({ open, tradingDate, onAnswer }: FinalQuestionProp
           <AlertDialogDescription asChild>
             <div>
               <p>
+                Confirm whether this current trading day should lock the branch, or stay open for more
+                trading.
+              </p>
+              <p className="mt-2">
                 You're about to finalise the Branch Day-End for{' '}
                 <strong className="text-foreground">{longDay(tradingDate)}</strong>. Choose how the branch
                 should be treated after this closure:

@@ -9,6 +9,10 @@ export function OutstandingItems({ items }: { items: Outstanding }) {
   return (
     <Alert variant="destructive" title="Cannot start Day-End — outstanding items">
       <p>
+        All tables must be closed and all tabs/held orders must be completed or voided before running the
+        day-end process.
+      </p>
+      <p className="font-medium">
         {[
           tabs > 0 && counted(tabs, 'open tab'),
           tables > 0 && counted(tables, 'occupied table'),
@@ -16,7 +20,6 @@ export function OutstandingItems({ items }: { items: Outstanding }) {
         ]
           .filter(Boolean)
           .join(', ')}
-        . Settle or void them at the POS terminal; this page goes on by itself.
       </p>
       <ul className="mt-1 max-h-60 divide-y divide-hairline overflow-y-auto">
         {lines.map(({ id, place, waiter, amount }) => (
@@ -29,6 +32,9 @@ export function OutstandingItems({ items }: { items: Outstanding }) {
           </li>
         ))}
       </ul>
+      <p>
+        Go back to the POS terminal to close all outstanding items, then return here to complete the day-end.
+      </p>
     </Alert>
   )
 }

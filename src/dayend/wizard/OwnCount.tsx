@@ -1,45 +1,34 @@
-import { Suspense } from 'react'
-import { money } from '@/shared/officeText'
+import { type ReactNode, Suspense } from 'react'
 import { onDemand } from '@/shared/onDemand'
-import { Facts } from '@/ui/Facts'
-import { Field } from '@/ui/Field'
-import { NumberField } from '@/ui/NumberField'
+import { readTerminalSession } from '@/terminal/terminalSession'
 import { Skeleton } from '@/ui/Skeleton'
+import { CoinTable } from './CoinTable'
 import type { DayEndDraft } from './dayEndDraft'
-import { type DayTotals, difference } from './dayEndFigures'
 
 /** Tills count their drawers themselves, so few day ends need it. */
 const BranchCounter = onDemand(() => import('@/pos/shift/BranchCounter'))
 
 interface OwnCountProps {
-  draft: DayEndDraft
-  totals: DayTotals
+  coins: DayEndDraft['coins']
   onChange: (changes: Partial<DayEndDraft>) => void
+  /** What the count comes to. */
+  children: ReactNode
 }
 
-/** Counts the branch's cash on a day on which no till has counted its own. */
-export function OwnCount({ draft, totals, onChange }: OwnCountProps) {
+/** Counts all the branch's cash on one table: where no till has counted its own, or once more. */
+export function OwnCount({ coins, onChange, children }: OwnCountProps) {
+  if (!readTerminalSession()) {
+    return (
+      <>
+        <CoinTable coins={coins} onChange={(counted) => onChange({ coins: counted })} />
+        {children}
+      </>
+    )
+  }
   return (
     <Suspense fallback={<Skeleton className="h-80" />}>
-      <BranchCounter count={draft.coins} onChange={(coins) => onChange({ coins })} disabled={false}>
-        <Field label="Opening Float" hint="No till has counted. Enter what was in the drawer at the start.">
-          {(aria) => (
-            <NumberField
-              {...aria}
-              min={0}
-              prefix="R"
-              value={draft.float}
-              onValueChange={(float) => onChange({ float })}
-            />
-          )}
-        </Field>
-        <Facts
-          facts={[
-            { label: 'Counted', value: money(totals.counted) },
-            { label: 'Expected', value: money(totals.expected) },
-            { label: 'Variance', value: <strong>{difference(totals.variance)}</strong> },
-          ]}
-        />
+      <BranchCounter count={coins} onChange={(counted) => onChange({ coins: counted })} disabled={false}>
+        {children}
       </BranchCounter>
     </Suspense>
   )

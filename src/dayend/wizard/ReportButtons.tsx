@@ -15,9 +15,20 @@ export function ReportButtons({ id, title }: ReportButtonsProps) {
   const { user } = useAuth()
   if (user) return <ReportActions compact printContainerId={id} reportTitle={title} />
   return (
-    <Button variant="outline" aria-label="Print A4 Slip" onClick={() => void printReport(id, title)}>
+    <Button
+      variant="outline"
+      size="icon"
+      aria-label="Print report"
+      onClick={() => void printReport(id, title)}
+    >
       <Printer />
-      <span className="max-sm:hidden">Print A4 Slip</span>
     </Button>
   )
 }
+
+export const PrintSlip = ({ id, title }: ReportButtonsProps) => (
+  <Button variant="outline" onClick={() => void printReport(id, title)}>
+    <Printer />
+    Print A4 Slip
+  </Button>
+)

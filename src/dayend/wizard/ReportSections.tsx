@@ -15,10 +15,12 @@ interface ReportSectionsProps {
   title: string
   day: Pick<DayEndState, 'tradingDate' | 'tenantName' | 'branchName'>
   sections: readonly ReportSection[]
+  /** Over the report on the screen. Paper has a head of its own. */
+  head?: { title: string; lines: readonly string[] }
 }
 
 /** A day's report as it is read and as it is printed. */
-export function ReportSections({ id, title, day, sections }: ReportSectionsProps) {
+export function ReportSections({ id, title, day, sections, head }: ReportSectionsProps) {
   const { tradingDate, tenantName, branchName } = day
   useEffect(() => {
     ReportExportRegistry.setMeta(id, {
@@ -35,6 +37,16 @@ export function ReportSections({ id, title, day, sections }: ReportSectionsProps
   }, [id, title, tenantName, branchName, tradingDate, sections])
   return (
     <div id={id} className="grid grid-cols-1 gap-4 till:gap-x-12 till:gap-y-6 md:grid-cols-2">
+      {head && (
+        <div className="text-center md:col-span-2">
+          <p className="font-semibold text-base uppercase">{head.title}</p>
+          {head.lines.map((line) => (
+            <p key={line} className="text-muted-foreground tabular-nums">
+              {line}
+            </p>
+          ))}
+        </div>
+      )}
       {sections.map(({ heading, table }) => {
         const isList = table.columns.length > 2
         return (

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Printer } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { printReport } from '@/reports/output/printReport'
+import { dateTime } from '@/shared/officeText'
 import { sastDateString, type TradingDate } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
 import { DateField } from '@/ui/DateField'
@@ -10,6 +11,7 @@ import { Field } from '@/ui/Field'
 import { LoadError } from '@/ui/LoadError'
 import { Skeleton } from '@/ui/Skeleton'
 import { type DayEndState, readDayEnd } from '../closeDay'
+import { longDay } from './dayNames'
 import { reprintedReport } from './dayReport'
 import { ReportSections } from './ReportSections'
 
@@ -64,5 +66,10 @@ export function ReprintDialog({ branchId, open, onClose }: ReprintDialogProps) {
 function Reprint({ state }: { state: DayEndState }) {
   const sections = useMemo(() => reprintedReport(state), [state])
   if (!state.closed && state.figures.sales.sales_count === 0) return <p>No sales data found for this date</p>
-  return <ReportSections id={REPORT_ID} title={TITLE} day={state} sections={sections} />
+  const closedAt = state.closed?.closed_at
+  const head = {
+    title: TITLE,
+    lines: [longDay(state.tradingDate), ...(closedAt ? [`Closed: ${dateTime(closedAt)}`] : [])],
+  }
+  return <ReportSections id={REPORT_ID} title={TITLE} day={state} {...{ sections, head }} />
 }

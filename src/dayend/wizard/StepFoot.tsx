@@ -1,9 +1,12 @@
+import { CircleCheck } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button } from '@/ui/Button'
 import { FootBar } from '@/ui/FootBar'
 
 interface StepFootProps {
   onBack?: () => void
+  /** What this step has settled, once it is done: it is left with "Next" then. */
+  done?: string | false
   /** Why the step can't be finished yet. */
   reason?: string | null
   /** What else can be done here, before the main action. */
@@ -17,6 +20,7 @@ interface StepFootProps {
 /** Each step ends in the same corner, so that nobody looks for the button at two in the morning. */
 export function StepFoot({
   onBack,
+  done,
   reason,
   children,
   action,
@@ -32,7 +36,13 @@ export function StepFoot({
         </Button>
       )}
       <p className="mr-auto min-w-0 basis-40 grow text-pretty text-muted-foreground max-sm:order-first max-sm:basis-full max-sm:empty:hidden">
-        {reason}
+        {reason ??
+          (done && (
+            <span className="flex items-center gap-2 font-medium text-success">
+              <CircleCheck aria-hidden className="size-4 shrink-0" />
+              {done}
+            </span>
+          ))}
       </p>
       {children}
       <Button
@@ -42,7 +52,7 @@ export function StepFoot({
         disabled={disabled}
         onClick={onAction}
       >
-        {action}
+        {done ? 'Next' : action}
       </Button>
     </FootBar>
   )

@@ -1,15 +1,17 @@
-import { Check } from 'lucide-react'
+import { Check, type LucideIcon } from 'lucide-react'
 import { cn } from '@/ui/cn'
 
 interface StepStripProps {
   titles: readonly string[]
+  /** In place of their numbers. */
+  icons?: readonly LucideIcon[]
   current: number
   /** How many are done, from the first on. */
   done: number
   onOpen: (step: number) => void
 }
 
-export function StepStrip({ titles, current, done, onOpen }: StepStripProps) {
+export function StepStrip({ titles, icons, current, done, onOpen }: StepStripProps) {
   return (
     <nav aria-label="Steps">
       <ol className="flex border-b">
@@ -29,7 +31,7 @@ export function StepStrip({ titles, current, done, onOpen }: StepStripProps) {
               {step < done ? (
                 <Check aria-hidden className="size-4 shrink-0" />
               ) : (
-                <span className="tabular-nums">{step + 1}</span>
+                <Sign icon={icons?.[step]} step={step} />
               )}
               <span className={cn('truncate', step !== current && 'max-sm:hidden')}>{title}</span>
             </button>
@@ -38,4 +40,9 @@ export function StepStrip({ titles, current, done, onOpen }: StepStripProps) {
       </ol>
     </nav>
   )
+}
+
+function Sign({ icon: Icon, step }: { icon: LucideIcon | undefined; step: number }) {
+  if (Icon) return <Icon aria-hidden className="size-4 shrink-0" />
+  return <span className="tabular-nums">{step + 1}</span>
 }

@@ -1,8 +1,10 @@
 import { useState } from 'react'
+import { counted } from '@/shared/counted'
 import { day } from '@/shared/officeText'
 import { sastTimeString } from '@/shared/tradingDay'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
+import { State } from '@/ui/State'
 import type { DayEndState } from '../closeDay'
 import { LeaveOutDialog } from './LeaveOutDialog'
 import { leaveOutReason } from './leaveOutReasons'
@@ -42,7 +44,6 @@ export function TillsOfDay({ branchId, tenantId, state, onChanged }: TillsOfDayP
           variant="warning"
           title={open.length === 1 ? '1 terminal still open' : `${open.length} terminals still open`}
         >
-          <p>Its cashier counts the drawer at the till. If nobody can, a manager marks it offline.</p>
           <ul className="mt-1 divide-y divide-hairline">
             {open.map((till) => (
               <li key={till.terminal_id} className="flex items-center justify-between gap-3 py-1">
@@ -56,6 +57,10 @@ export function TillsOfDay({ branchId, tenantId, state, onChanged }: TillsOfDayP
               </li>
             ))}
           </ul>
+          <p>
+            Each terminal must run its end-of-shift (Z-read) — or be marked offline by a manager — before the
+            branch day-end can be closed.
+          </p>
         </Alert>
       )}
       {late.length > 0 && (
@@ -71,20 +76,25 @@ export function TillsOfDay({ branchId, tenantId, state, onChanged }: TillsOfDayP
       {excluded.length > 0 && (
         <Alert
           title={
-            excluded.length === 1
-              ? '1 terminal excluded from this day-end'
-              : `${excluded.length} terminals excluded from this day-end`
+            <span className="flex flex-wrap items-center gap-x-2">
+              {counted(excluded.length, 'terminal')} excluded from this day-end
+              <State tone="info">Late sales will land in Late-Arriving panel</State>
+            </span>
           }
         >
           {excluded.map(({ terminal_id, terminal_label, excluded_reason }) => (
             <p key={terminal_id}>
-              {terminal_label ?? terminal_id}: {leaveOutReason(excluded_reason)}
+              • {terminal_label ?? terminal_id} — {leaveOutReason(excluded_reason)}
             </p>
           ))}
           <p className="text-muted-foreground">
-            Its drawer is counted when it is back, and banked with the next day-end. Sales that it still sends
-            wait under Late-Arriving Sales.
+            Its drawer is counted when it is back, and banked with the next day-end.
           </p>
+        </Alert>
+      )}
+      {open.length === 0 && (
+        <Alert variant="success" title="All terminals closed — ready for branch day-end">
+          {counted(state.tills.length - excluded.length, 'terminal')} reconciled for {day(state.tradingDate)}.
         </Alert>
       )}
       <LeaveOutDialog

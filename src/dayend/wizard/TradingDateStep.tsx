@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { day } from '@/shared/officeText'
 import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
 import { isNight } from '@/terminal/cashup/dayUnderWay'
@@ -27,25 +28,29 @@ export function TradingDateStep({
   onDone,
 }: TradingDateStepProps) {
   const { tradingDate } = state
+  const [isFuture, setFuture] = useState(false)
   return (
     <>
       <Section
         title="Which trading day is this cash-up for?"
-        note="What is sold after this cash-up still counts for its own day; its cash comes with the next day end."
+        note="Pick the day whose sales must be counted. Sales rung AFTER this day's cash-up is closed will automatically roll into the next open day."
       >
         <div className="grid max-w-3xl gap-4">
-          <DayPicker branchId={branchId} value={tradingDate} disabled={isDone} onChange={onChange} />
-          {isDone ? (
-            <p role="status">Trading day confirmed: {longDay(tradingDate)}. Press Redo to choose another.</p>
-          ) : (
-            <AboutDay state={state} />
-          )}
+          <DayPicker
+            branchId={branchId}
+            value={tradingDate}
+            disabled={isDone}
+            onChange={onChange}
+            onFuture={setFuture}
+          />
+          {!isDone && !isFuture && <AboutDay state={state} />}
         </div>
       </Section>
       <StepFoot
         reason={isBlocked ? 'Settle the outstanding items first, or choose another day.' : null}
-        disabled={isBlocked}
-        action={isDone ? 'Next' : `Confirm — cash up ${day(tradingDate)}`}
+        done={isDone && `Trading day confirmed: ${longDay(tradingDate)}`}
+        disabled={isBlocked || isFuture}
+        action={`Confirm — cash up ${day(tradingDate)}`}
         onAction={onDone}
       />
     </>
@@ -74,7 +79,8 @@ function AboutDay({ state: { tradingDate, runningDay } }: { state: DayEndState }
   }
   return (
     <Alert variant="warning" title="Back-dated cash-up">
-      You're closing a previous trading day. Only what was sold on {day(tradingDate)} is included.
+      You're closing a previous trading day. Only sales rung BEFORE the end of {day(tradingDate)} will be
+      included. Anything rung after stays open for the next day.
     </Alert>
   )
 }

@@ -13,7 +13,9 @@ export interface DayEndDraft {
   /** How many steps are done, from the first on. */
   done: number
   step: number
-  /** Notes and coins by their value, for a day on which no till has counted. */
+  /** All cash is counted here once more, whatever the tills have counted. */
+  isRecounting?: boolean
+  /** Notes and coins by their value, as they are counted here. */
   coins: Record<number, number>
   float: number | null
   /** Null until somebody corrects what the tills have counted. */

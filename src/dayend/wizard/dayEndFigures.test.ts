@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { DayEndState } from '../closeDay'
+import type { DayEndDraft } from './dayEndDraft'
 import { closingNotes, dayTotals, lacksCardTotal, outstandingOf } from './dayEndFigures'
 
 type Cash = DayEndState['figures']['cash']
@@ -24,9 +25,15 @@ describe('what a day end compares', () => {
     card_expected: 220,
     card_counted: 215,
   }
-  it.each<[string, DayEndState, typeof entered | { cardTotal: number }, object]>([
+  it.each<[string, DayEndState, Partial<DayEndDraft>, object]>([
     ['what the tills have counted', dayOf(counted), entered, { float: 800, variance: -10, cardVariance: -5 }],
     ['the print-out that somebody typed in', dayOf(counted), { cardTotal: 220 }, { cardVariance: 0 }],
+    [
+      'the recount of all cash, against what the tills expect',
+      dayOf(counted),
+      { ...entered, isRecounting: true },
+      { counted: 1400.3, expected: 2600, variance: -1199.7, cardVariance: -5 },
+    ],
     [
       'the count of whoever closes, where no till has counted',
       dayOf({}, [{ is_closed: true }]),
@@ -79,13 +86,13 @@ it('names each table once, with its bill and who can settle it', () => {
 })
 
 it('writes down what was accepted, and whether the branch trades on', () => {
-  expect(closingNotes(dayOf({ drawers: 3, counted: 350.5 }), ' Coins short ', true)).toBe(
+  expect(closingNotes(dayOf({ drawers: 3, counted: 350.5 }), { notes: ' Coins short ' }, true)).toBe(
     'Accepted all 3 terminal cash-up(s), total R350.50. Coins short [CLOSE BRANCH FOR TODAY — no further trading]',
   )
-  expect(closingNotes(dayOf({}), '', false)).toBe('[Continue trading — branch remains open]')
+  expect(closingNotes(dayOf({}), { notes: '' }, false)).toBe('[Continue trading — branch remains open]')
 
   const day = dayOf({})
   day.figures.missingVouchers = [{ id: 'sale', order_number: 'A-17', till: 'T1', staff: null, amount: 38 }]
   expect(dayTotals(day, entered)).toMatchObject({ voucherVariance: -38 })
-  expect(closingNotes(day, '', false)).toContain('none was charged: A-17 R38.00.')
+  expect(closingNotes(day, { notes: '' }, false)).toContain('none was charged: A-17 R38.00.')
 })

@@ -28,6 +28,12 @@ export function countedBy({ figures, tills }: DayEndState): 'tills' | 'nobody ye
   return isToCome ? 'nobody yet' : 'whoever closes'
 }
 
+/** Whether the cash is counted in the wizard: also where tills have counted it, once somebody has asked for a recount. */
+export function isCountedHere(state: DayEndState, { isRecounting }: Pick<DayEndDraft, 'isRecounting'>) {
+  const counter = countedBy(state)
+  return counter === 'whoever closes' || (counter === 'tills' && Boolean(isRecounting))
+}
+
 export interface DayTotals {
   float: number
   expected: number
@@ -45,10 +51,12 @@ export interface DayTotals {
 export const missingVouchers = ({ figures }: DayEndState): DayEndState['figures']['missingVouchers'] =>
   figures.missingVouchers ?? []
 
+type DraftedCount = Pick<DayEndDraft, 'coins' | 'float' | 'cardTotal' | 'isRecounting'>
+
 /** The backend's figures, and beside them what only somebody here can count. */
 export function dayTotals(
   state: DayEndState,
-  { coins, float, cardTotal }: Pick<DayEndDraft, 'coins' | 'float' | 'cardTotal'>,
+  { coins, float, cardTotal, isRecounting }: DraftedCount,
 ): DayTotals {
   const { sales, cash } = state.figures
   const counter = countedBy(state)
@@ -57,8 +65,9 @@ export function dayTotals(
     expected: roundCents(sales.cash + (float ?? 0)),
     counted: countedCoins(coins),
   }
-  const drawers = counter === 'whoever closes' ? own : cash
   const hasDrawers = counter === 'tills'
+  const recounted = hasDrawers && isRecounting ? { ...cash, counted: own.counted } : cash
+  const drawers = counter === 'whoever closes' ? own : recounted
   const cardExpected = hasDrawers ? cash.card_expected : roundCents(sales.card + sales.card_tips)
   const cardCounted = cardTotal ?? (hasDrawers ? cash.card_counted : null)
   return {
@@ -122,13 +131,20 @@ export function outstandingOf({
 }
 
 /** What the closure says of how the day was closed, for whoever reads it later. */
-export function closingNotes(state: DayEndState, notes: string, closesBranch: boolean): string {
+export function closingNotes(
+  state: DayEndState,
+  { notes, isRecounting }: Pick<DayEndDraft, 'notes' | 'isRecounting'>,
+  closesBranch: boolean,
+): string {
   const { drawers, counted } = state.figures.cash
   const vouchers = missingVouchers(state).map(
     ({ id, order_number, amount }) => `${order_number ?? id.slice(0, 8)} R${amount.toFixed(2)}`,
   )
   return [
-    drawers > 0 && `Accepted all ${drawers} terminal cash-up(s), total R${counted.toFixed(2)}.`,
+    drawers > 0 &&
+      (isRecounting
+        ? `Counted anew: ${drawers} terminal cash-up(s) had R${counted.toFixed(2)}.`
+        : `Accepted all ${drawers} terminal cash-up(s), total R${counted.toFixed(2)}.`),
     vouchers.length > 0 && `Paid by voucher or app, but none was charged: ${vouchers.join(', ')}.`,
     notes.trim(),
     closesBranch

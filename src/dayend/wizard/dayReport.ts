@@ -1,5 +1,5 @@
 import type { ReportTableSpec } from '@/reports/output/exportRegistry'
-import { count, dateTime, figure, money } from '@/shared/officeText'
+import { count, figure, money } from '@/shared/officeText'
 import type { DayEndState } from '../closeDay'
 import { type DayTotals, difference } from './dayEndFigures'
 
@@ -43,10 +43,10 @@ export function dayReport(state: DayEndState, totals: DayTotals): ReportSection[
       ],
     ]),
     facts('Payment Breakdown', [
-      [`Cash (${sales(day.cash_count)})`, money(day.cash)],
-      [`Card (${sales(day.card_count)})`, money(day.card)],
-      [`App Wallet (${sales(day.wallet_count)})`, money(day.wallet)],
-      [`Other (${sales(day.other_count)})`, money(rest)],
+      [`Cash (${count(day.cash_count)} txns)`, money(day.cash)],
+      [`Card (${count(day.card_count)} txns)`, money(day.card)],
+      [`App Wallet (${count(day.wallet_count)} txns)`, money(day.wallet)],
+      [`Other (${count(day.other_count)} txns)`, money(rest)],
       ['Total', money(day.total)],
     ]),
     facts('Cash Reconciliation', [
@@ -57,6 +57,7 @@ export function dayReport(state: DayEndState, totals: DayTotals): ReportSection[
       Boolean(cash.voided_since) && ['Of it for sales voided after the count', money(cash.voided_since)],
       cash.payouts > 0 && ['Drawer Pay-outs', money(-cash.payouts)],
       ['Expected Cash in Drawer', money(totals.expected)],
+      totals.counted !== cash.counted && cash.drawers > 0 && ['Counted by the tills', money(cash.counted)],
       ['Actual Counted Cash', money(totals.counted)],
       ['Cash Variance', difference(totals.variance)],
       ['Expected Card Sales', money(totals.cardExpected)],
@@ -76,6 +77,7 @@ function loyalty(day: DayEndState['figures']['sales']): ReportSection[] {
     facts('Loyalty & Vouchers', [
       earned > 0 && ['Points Earned', `+${figure(earned)}`],
       redeemed > 0 && ['Points Redeemed', `-${figure(redeemed)}`],
+      loyalty_discount > 0 && ['Loyalty Discount', money(-loyalty_discount)],
       used > 0 && [`Vouchers Used (${count(used)})`, money(-loyalty_discount)],
     ]),
   ]
@@ -118,13 +120,14 @@ export function reprintedReport({ closed, figures }: DayEndState): ReportSection
           facts('Cash', [
             ['Opening Float', money(closed.opening_float)],
             ['Cash Expected', money(closed.cash_expected ?? 0)],
+            // Only where whoever closed the day has counted anew.
+            closed.tills_counted != null && ['Counted by the tills', money(closed.tills_counted)],
             ['Cash Counted', money(closed.cash_counted ?? 0)],
             ['Variance', difference(closed.variance ?? 0)],
             Boolean(closed.other_days_cash) && [
               'Cash of another day’s sales',
               money(closed.other_days_cash ?? 0),
             ],
-            ['Closed', dateTime(closed.closed_at)],
             ['Closed by', closed.closed_by_name ?? 'Unknown'],
           ]),
         ]

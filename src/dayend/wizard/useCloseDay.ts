@@ -8,7 +8,8 @@ import { endHDCSession, getActiveHDCSession } from '@/terminal/pastDay/historica
 import { notify } from '@/ui/toast'
 import { closeDay, type DayEndState } from '../closeDay'
 import type { DayEndDraft } from './dayEndDraft'
-import { closingNotes, countedBy, dayTotals } from './dayEndFigures'
+import { closingNotes, dayTotals, isCountedHere } from './dayEndFigures'
+import { openElsewhere } from './wrongBranch'
 
 interface Closing {
   branchId: string
@@ -49,6 +50,8 @@ export function useCloseDay({ branchId, tenantId, staffId, coveredDates, refresh
     setRefusal(null)
     const { float, expected, counted } = dayTotals(state, draft)
     try {
+      const elsewhere = await openElsewhere(state, branchId, tenantId)
+      if (elsewhere) return notify.error('Wrong branch selected.', { description: elsewhere, duration: 8000 })
       const closure = await closeDay({
         id: draft.id,
         branchId,
@@ -56,9 +59,9 @@ export function useCloseDay({ branchId, tenantId, staffId, coveredDates, refresh
         state,
         closedBy,
         coveredDates,
-        count: countedBy(state) === 'whoever closes' ? { float, expected, counted } : null,
+        count: isCountedHere(state, draft) ? { float, expected, counted } : null,
         cardCounted: draft.cardTotal,
-        notes: closingNotes(state, draft.notes, closesBranch),
+        notes: closingNotes(state, draft, closesBranch),
         clockOutStaff: draft.clockOutStaff,
       })
       await endCapture(state.tradingDate)

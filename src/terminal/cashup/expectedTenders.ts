@@ -52,6 +52,8 @@ export interface CashUpTenderTotals extends Record<TenderBucket, number> {
   total: number
   vat: number
   discount: number
+  /** How many sales were paid with each, one that was split with several. */
+  counts: Record<TenderBucket, number>
   /** What was paid with slips. One that a customer got for goods that came back lies in his pocket, not in the drawer. */
   slips: Record<SlipTender, number>
   /** Tips taken on cards: the card machine's total holds them, `card` doesn't. */
@@ -163,21 +165,27 @@ async function withPayments(
 
 type Sums = Pick<CashUpTenderTotals, TenderBucket | 'total' | 'vat' | 'discount' | 'cardTips'>
 
-function sumTenders(sales: readonly CountedSale[]): Sums & Pick<CashUpTenderTotals, 'slips'> {
+const noTenders = () => ({ cash: 0, card: 0, eft: 0, voucher: 0, account: 0, wallet: 0, other: 0 })
+
+function sumTenders(sales: readonly CountedSale[]): Sums & Pick<CashUpTenderTotals, 'slips' | 'counts'> {
   const slips = { voucher: 0, account: 0, wallet: 0 }
+  const counts: Record<TenderBucket, number> = noTenders()
+  let paidWith = new Set<TenderBucket>()
   const add = (bucket: TenderBucket, amount: number) => {
+    paidWith.add(bucket)
     sums[bucket] += amount
     const slip = SLIP_TENDERS.find((tender) => tender === bucket)
     if (slip) slips[slip] = roundCents(slips[slip] + Math.max(0, amount))
   }
   const sums: Sums = {
-    ...{ cash: 0, card: 0, eft: 0, voucher: 0, account: 0, wallet: 0, other: 0 },
+    ...noTenders(),
     ...{ total: 0, vat: 0, discount: 0, cardTips: 0 },
   }
   for (const { method, total, vat, discount, tip, payments } of sales) {
     sums.total += total
     sums.vat += vat
     sums.discount += discount
+    paidWith = new Set()
     const bucket = normaliseTenderMethod(method)
     if (bucket) {
       add(bucket, total)
@@ -191,10 +199,11 @@ function sumTenders(sales: readonly CountedSale[]): Sums & Pick<CashUpTenderTota
     } else {
       // Nobody knows how it was paid. Cash and card is what tills split into.
       const cash = roundCents(total / 2)
-      sums.cash += cash
-      sums.card += total - cash
+      add('cash', cash)
+      add('card', total - cash)
     }
+    for (const tender of paidWith) counts[tender]++
   }
   for (const name of Object.keys(sums) as (keyof Sums)[]) sums[name] = roundCents(sums[name])
-  return { ...sums, slips }
+  return { ...sums, slips, counts }
 }

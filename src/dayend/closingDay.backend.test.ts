@@ -12,6 +12,7 @@ import { openBook } from '../../backend/schema/openSchema'
 import { type Backend, clientFor, startTestBackend, trustDevice } from '../../backend/testing'
 import { closeDay, readDayEnd } from './closeDay'
 import { newDayEndClosureId } from './offlineCashUp'
+import { readDayOnDevice } from './wizard/dayOnDevice'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 vi.mock('@/shared/withTimeout', async (original) => ({
@@ -284,6 +285,46 @@ it('refuses figures that are no longer true, and tells the second who has closed
   await expect(close(FRIDAY)).rejects.toMatchObject({
     reply: { code: 'CLOSED', closed: { closed_by_name: people.branch_manager.fullName, cash_counted: 600 } },
   })
+})
+
+it('banks what was counted on one table, and not what the tills had counted', async () => {
+  const { branchId, people } = shop.tenant
+  const morning = await openShift(at(FRIDAY, '08:00'), 500)
+  await sell(1000, at(FRIDAY, '10:00'), morning)
+  await count(morning, 1400, at(FRIDAY, '15:00'))
+  const state = await readDayEnd(branchId, FRIDAY)
+  const recount = { float: 500, expected: 1500, counted: 1495 }
+  const evening = await openShift(at(FRIDAY, '15:10'), 300)
+  await count(evening, 300, at(FRIDAY, '21:00'))
+  // The second drawer didn't lie on the table.
+  await expect(close(FRIDAY, { state, count: recount })).rejects.toMatchObject({ reply: { code: 'CHANGED' } })
+
+  const both = { float: 800, expected: 1800, counted: 1795 }
+  expect(await close(FRIDAY, { count: both })).toMatchObject({
+    ...{ opening_float: 800, cash_expected: 1800, cash_counted: 1795, variance: -5, tills_counted: 1700 },
+  })
+  expect([await balance('1010'), await balance('1100'), await balance('6900')]).toEqual([0, 995, 5])
+  const manager = await clientFor(backend, people.branch_manager)
+  const redo = { action: 'redo', branchId, tradingDate: FRIDAY, reason: 'Miscounted' }
+  await manager.functions.invoke('manage-day-end', { body: redo })
+  expect(await close(FRIDAY)).toMatchObject({ cash_counted: 1700, tills_counted: null })
+  expect([await balance('1010'), await balance('1100'), await balance('6900')]).toEqual([0, 900, 100])
+})
+
+it('knows without a line what the backend would say of this till', async () => {
+  const { branchId } = shop.tenant
+  const shift = await openShift(at(FRIDAY, '08:00'), 500)
+  await sell(1000, at(FRIDAY, '10:00'), shift)
+  await sell(250, at(FRIDAY, '11:00'), shift, 'card')
+  await sell(70, at(SATURDAY, '00:30'), shift)
+  await count(shift, 1560, at(SATURDAY, '01:00'))
+  const told = await readDayEnd(branchId, FRIDAY, null, true)
+  device.onLine = false
+  const known = await readDayOnDevice(branchId, FRIDAY, null)
+  expect(told.figures).toMatchObject({ ...known.figures, cash: { ...known.figures.cash, other_days: 70 } })
+  expect(known.items).toEqual(told.items)
+  expect(known.drawers).toMatchObject([{ cash_counted: 1560, cash_variance: -10 }])
+  expect(known.tills).toMatchObject([{ is_closed: true }])
 })
 
 it('banks a day that is counted and closed anew once, by its new figures', async () => {

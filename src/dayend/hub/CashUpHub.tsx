@@ -41,7 +41,10 @@ export default function CashUpHub() {
   const outstanding = today.data ? listOutstanding(today.data) : []
   return (
     <div className="flex flex-col gap-4">
-      <PageHeader title="Cash Up & Day-End" />
+      <PageHeader
+        title="Cash Up & Day-End"
+        subtitle="Manage your cash register session and run the day-end close procedure"
+      />
       <DidYouKnowTip storageId="cashup-hub-two-event-model">
         <b>Terminal shift-close vs branch day-end</b> — every terminal (Android, Windows, kiosk) closes its
         OWN shift with a Z-read; the branch day-end is a separate, once-per-day event that posts to the

@@ -63,8 +63,9 @@ export function DayEndDashboard(props: DayEndDashboardProps) {
   const refreshing = useSave(
     async () => {
       if (onDevice && branchId) {
-        const pulled = await pullDayEnds(branchId, days)
-        if (pulled > 0) notify.success(`Pulled ${pulled} closures`)
+        const { closures, shifts } = await pullDayEnds(branchId, days)
+        if (closures + shifts > 0)
+          notify.success(`Pulled ${closures} branch + ${shifts} terminal shift closure(s)`)
       }
       await refetch()
     },
@@ -182,6 +183,7 @@ function DaysOfBranch({
   pageSize,
   compact,
   branchId,
+  onDevice,
   onOpenBranch,
   onRun,
   askManager,
@@ -222,7 +224,13 @@ function DaysOfBranch({
             key={day.trading_date}
             branch={branch}
             day={day}
-            onRun={onRun && (() => onRun(branch, day.trading_date))}
+            onRun={
+              onRun &&
+              (() => {
+                if (onDevice) notify.info(`Opening Day-End for ${dayLabel(day.trading_date)}…`)
+                onRun(branch, day.trading_date)
+              })
+            }
             askManager={askManager}
           />
         ))}

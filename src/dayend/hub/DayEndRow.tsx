@@ -19,16 +19,13 @@ export function DayEndRow({ branch, day, onRun, askManager }: DayEndRowProps) {
   const isToday = status === 'today'
   const terminals = branch.terminals || shifts
   return (
-    <li className="grid min-h-row grid-cols-[minmax(0,1fr)_auto] items-center gap-x-4 py-1 lg:grid-cols-[9rem_9rem_6rem_7rem_9rem_minmax(0,1fr)_auto]">
+    <li className="grid min-h-row grid-cols-[minmax(0,1fr)_auto] items-center gap-x-4 py-1 lg:grid-cols-[9rem_9rem_12rem_9rem_minmax(0,1fr)_auto]">
       <span className="font-medium tabular-nums max-lg:order-1">{dayLabel(date)}</span>
       <span className="max-lg:order-3">
         <State {...state}>{closure?.status === 'amended' ? `${label}, amended` : label}</State>
       </span>
-      <span className="text-muted-foreground tabular-nums max-lg:hidden lg:text-right">
-        {counted(sales_count, 'receipt')}
-      </span>
       <span className="text-right tabular-nums max-lg:order-4">
-        <span className="text-muted-foreground lg:hidden">{counted(sales_count, 'receipt')} · </span>
+        <span className="text-muted-foreground">{counted(sales_count, 'sale')} · </span>
         {money(sales_total)}
       </span>
       <span className="text-muted-foreground tabular-nums max-lg:hidden">

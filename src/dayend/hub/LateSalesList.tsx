@@ -64,6 +64,12 @@ export function LateSalesList({ branchId }: { branchId: string }) {
         </span>
       }
     >
+      <DidYouKnowTip storageId="late-reconcile-intro">
+        When an offline terminal comes back online and pushes sales for a trading day that's already been
+        closed, those sales land here for a manager to handle — never silently merged. <b>Amend Prior</b>{' '}
+        posts a corrective GL journal to the closed day, <b>Roll Forward</b> re-dates them into today's
+        trading, and <b>Discard</b> resolves the row without posting (audit logged).
+      </DidYouKnowTip>
       {error && !data && <LoadError what="The late sales" error={error} onRetry={refetch} />}
       {data && waiting === 0 && (
         <p className="text-muted-foreground">
@@ -71,24 +77,16 @@ export function LateSalesList({ branchId }: { branchId: string }) {
         </p>
       )}
       {data && waiting > 0 && (
-        <>
-          <DidYouKnowTip storageId="late-reconcile-intro">
-            When an offline terminal comes back online and pushes sales for a trading day that's already been
-            closed, those sales land here for a manager to handle — never silently merged. <b>Amend Prior</b>{' '}
-            posts a corrective GL journal to the closed day, <b>Roll Forward</b> re-dates them into today's
-            trading, and <b>Discard</b> resolves the row without posting (audit logged).
-          </DidYouKnowTip>
-          <ul className="mt-2 divide-y divide-hairline border-t">
-            {data.map((till) => (
-              <TillWithLateSales
-                key={till.queue_id}
-                branchId={branchId}
-                till={till}
-                onAsk={(asked) => setQuestion({ branchId, ...asked })}
-              />
-            ))}
-          </ul>
-        </>
+        <ul className="mt-2 divide-y divide-hairline border-t">
+          {data.map((till) => (
+            <TillWithLateSales
+              key={till.queue_id}
+              branchId={branchId}
+              till={till}
+              onAsk={(asked) => setQuestion({ branchId, ...asked })}
+            />
+          ))}
+        </ul>
       )}
       <AnswerDialog question={question} onClose={() => setQuestion(null)} />
     </Section>

@@ -183,11 +183,14 @@ export async function syncDayEnds(
     sent.synced += synced
     sent.failed += failed
   }
-  return { pushed: sent.synced, failed: sent.failed, pulled: await pullDayEnds(branchId, shownDays) }
+  const { closures, shifts } = await pullDayEnds(branchId, shownDays)
+  return { pushed: sent.synced, failed: sent.failed, pulled: closures + shifts }
 }
 
-export async function pullDayEnds(branchId: string, shownDays: number): Promise<number> {
+export async function pullDayEnds(branchId: string, shownDays: number) {
   const lookbackDays = Math.max(shownDays, SYNC_DAYS)
-  const closures = await forceRefreshClosures(branchId, lookbackDays)
-  return closures + (await forceRefreshShiftClosures(branchId, lookbackDays))
+  return {
+    closures: await forceRefreshClosures(branchId, lookbackDays),
+    shifts: await forceRefreshShiftClosures(branchId, lookbackDays),
+  }
 }

@@ -38,7 +38,8 @@ export function ClosedDay({ branchId, state, isOwn, isTooLate, onChoose, onDone 
             {isOwn
               ? `Trading date ${day(tradingDate)} has been closed and saved.`
               : `The day-end for ${day(tradingDate)} was completed on ${dateTime(closed?.closed_at)}${who ? ` by ${who}` : ''}.`}
-            {isTooLate && ' Nothing that you entered was stored.'}
+            {isTooLate &&
+              ' A branch day-end is already recorded for this trading date: nothing that you entered was stored.'}
           </p>
           <Tiles
             className="lg:grid-cols-4 sm:grid-cols-2"

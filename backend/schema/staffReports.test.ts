@@ -82,9 +82,14 @@ it('shows what each day end has counted, and misses no money before the count', 
     card_counted: 108,
     card_variance: -2,
   })
+  // Rung after the close: the next day end counts it, and it was sold on this day.
+  await insert('sales', {
+    ...{ branch_id: tenant.branchId, trading_date: day, created_at: `${day}T20:30Z`, total_amount: 42 },
+    ...{ payment_method: 'cash', payment_status: 'completed', order_status: 'completed' },
+  })
   expect(await run('daily-cashup')).toEqual([
     {
-      ...{ day, closures: 2, under_way: 0, sales: 497.5, other: 57.5, refunds: 23 },
+      ...{ day, closures: 2, under_way: 0, sales: 539.5, other: 57.5, refunds: 23 },
       ...{ cash_expected: 725, cash_counted: 720, cash_variance: -5 },
       ...{ card_expected: 225, card_counted: 108, card_variance: -2, cards_missing: 1 },
     },

@@ -48,6 +48,27 @@ it('opens one shift however often somebody clocks in, and pays the hours of a ni
   expect(await shifts()).toEqual([{ status: 'clocked_out', hours: 24.25, here: true }])
 })
 
+it('keeps whoever has counted one of two tills at work until the other is counted too', async () => {
+  const { tenant, ask } = shop
+  const { id, waiterCode } = tenant.people.waiter
+  const { rows } = await backend.context.db.query<{ id: string }>(
+    `with other as (insert into terminals (branch_id, terminal_code) values ($1, 'T2') returning id)
+     insert into cash_register_sessions (branch_id, terminal_id, user_id) select $1, id, $2 from other returning id`,
+    [tenant.branchId, id],
+  )
+  const counted = () =>
+    ask('staff_attendance', {
+      clock: { code: waiterCode!, direction: 'out', unlessAtOtherTill: true },
+    })
+  await clock('in')
+  expect(await counted()).toMatchObject({ result: null })
+  expect(await shifts()).toMatchObject([{ status: 'clocked_in' }])
+  await backend.context.db.query(`update cash_register_sessions set status = 'closed' where id = $1`, [
+    rows[0]!.id,
+  ])
+  expect(await counted()).toMatchObject({ result: { outcome: 'clocked_out' } })
+})
+
 it('takes nobody for less than no time when a fast till has opened the shift', async () => {
   await clock('in')
   await startedAgo('-2 hours')

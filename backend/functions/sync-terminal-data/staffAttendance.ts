@@ -40,7 +40,12 @@ export default terminalAction({
   openToStaff: true,
   fields: z.object({
     clock: z
-      .object({ code: z.string().trim().min(1).optional(), direction: z.enum(['in', 'out']) })
+      .object({
+        code: z.string().trim().min(1).optional(),
+        direction: z.enum(['in', 'out']),
+        /** By itself, after a drawer was counted: whoever has another one open goes on working. */
+        unlessAtOtherTill: z.boolean().optional(),
+      })
       .optional(),
   }),
   async run({ fields: { clock }, ...call }) {
@@ -51,7 +56,7 @@ export default terminalAction({
       if (!clock.code) throw new Refusal('Enter your code.', { code: 'INVALID' })
       const person = await tryCode(call, clock.code)
       if (!person) result = { outcome: 'unknown_code' }
-      else
+      else if (!clock.unlessAtOtherTill || !(await isAtOtherTill(sql, place, person)))
         result =
           clock.direction === 'in' ? await clockIn(sql, place, person) : await clockOut(sql, place, person)
     }
@@ -95,6 +100,18 @@ async function clockIn(sql: Sql, place: Place, person: Somebody): Promise<ClockR
     [place.tenantId, place.branchId, person.id],
   )
   return { outcome: 'clocked_in', name, at: rows[0]!.at }
+}
+
+async function isAtOtherTill(sql: Sql, { tenantId, terminalId }: Place, { id }: Somebody): Promise<boolean> {
+  const { rows } = await sql.query(
+    `select from cash_register_sessions as drawer join branches on branches.id = branch_id
+     where customer_id = $1 and user_id = $2 and drawer.status = 'open' and terminal_id <> $3
+       -- A shift that nobody closed in a week is nobody's.
+       and opened_at > now() - interval '7 days'
+     limit 1`,
+    [tenantId, id, terminalId],
+  )
+  return rows.length > 0
 }
 
 async function clockOut(sql: Sql, place: Place, person: Somebody): Promise<ClockResult> {

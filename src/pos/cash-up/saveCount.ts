@@ -100,12 +100,12 @@ async function printCount(
   }
 }
 
-/** Whoever has counted his drawer goes home. A clock that doesn't answer keeps nobody. */
+/** Whoever has counted his last drawer goes home. A clock that doesn't answer keeps nobody. */
 async function clockOut(till: Till): Promise<void> {
   const code = till.read().staff.activeWaiter?.waiter_code
   if (!code || !isRegisteredTerminal() || !navigator.onLine) return
   try {
-    const { onShift } = await attend({ code, direction: 'out' })
+    const { onShift } = await attend({ code, direction: 'out', unlessAtOtherTill: true })
     queryClient.setQueryData(ON_SHIFT, onShift)
   } catch (error) {
     console.warn('[cash-up] auto clock-out failed:', error)

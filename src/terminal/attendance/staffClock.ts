@@ -15,7 +15,11 @@ export const isRegisteredTerminal = (): boolean => terminalIdentity() !== null
 export type Attended = ActionReply<'staff_attendance'>
 
 /** Clocks a member of staff in or out, or only lists the branch's last shifts. Needs a connection. */
-export async function attend(clock?: { code: string; direction: 'in' | 'out' }): Promise<Attended> {
+export async function attend(clock?: {
+  code: string
+  direction: 'in' | 'out'
+  unlessAtOtherTill?: boolean
+}): Promise<Attended> {
   const terminalAuth = terminalIdentity()
   if (!terminalAuth) throw new Error('This device is not registered yet.')
   try {

@@ -194,6 +194,8 @@ ${grid([
   ['Cash sales', formatRand(closure?.cash_sales)],
   ['Card sales', formatRand(closure?.card_sales)],
   ['Cash expected', formatRand(closure?.cash_expected)],
+  // The Z-reads below come to this sum, where whoever closed the day has counted anew.
+  closure?.tills_counted != null && ['Counted by the tills', formatRand(closure.tills_counted)],
   ['Cash counted', formatRand(closure?.cash_counted)],
   // Else the drawers seem to hold more than the day has sold.
   Boolean(closure?.other_days_cash) && [

@@ -15,6 +15,8 @@ import type { ShiftReport, SoldProduct } from './shiftReport'
 
 export interface ZSlipInput {
   businessName: string
+  /** The till's name. */
+  terminalCode: string | null
   staffName: string | null
   report: ShiftReport
   entry: CountEntry
@@ -25,14 +27,21 @@ const localTime = (at: string | Date = new Date()) =>
   `${onShopClock(at).toLocaleDateString('en-ZA')} ${clockTime(at)}`
 
 /** What the company's own design of the slip refers to. */
-function zSlipData({ businessName, staffName, report, entry, result }: ZSlipInput): CashUpRecord {
+function zSlipData({
+  businessName,
+  terminalCode,
+  staffName,
+  report,
+  entry,
+  result,
+}: ZSlipInput): CashUpRecord {
   const { drawer, methods, refunds } = report
   const { tenders, grand } = result
   const { cash, card } = tenders
   return {
     businessName,
     dateTime: localTime(drawer.countedAt),
-    terminalShort: drawer.shift.terminalId.slice(0, 8),
+    terminalShort: terminalCode || drawer.shift.terminalId.slice(0, 8),
     cashUpByName: staffName ?? '',
     txCount: String(drawer.txCount),
     totalRevenueR: formatMoney(drawer.total),

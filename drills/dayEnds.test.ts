@@ -126,7 +126,7 @@ async function expectAgreement({ tenant }: Shop): Promise<void> {
     branchId,
   )
   const [banked] = await rows<{ bank: number; missing: number }>(
-    `select sum(cash_counted) as counted, sum(cash_expected) as expected, sum(opening_float) as float,
+    `select sum(coalesce(tills_counted, cash_counted)) as counted, sum(cash_expected) as expected, sum(opening_float) as float,
        sum(greatest(cash_counted - opening_float, 0)) as bank,
        sum(greatest(opening_float - cash_counted, 0)) as missing
      from day_end_closures where branch_id = $1`,

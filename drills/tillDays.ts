@@ -188,6 +188,12 @@ export async function closeDay(
     total_revenue: figures.sales.total,
     transaction_count: figures.sales.sales_count,
     cash_counted: figures.cash.counted,
+    // Now and then all cash is counted anew on one table.
+    ...(figures.cash.drawers > 0 &&
+      random.chance(0.2) && {
+        tills_counted: figures.cash.counted,
+        cash_counted: roundCents(figures.cash.counted + random.pick([0, 10, -4.5])),
+      }),
     // One that waited on a till was made on the day itself, perhaps before the last guests.
     closed_at: at(tradingDate, random.pick([21 * 60, 24 * 60])),
   }

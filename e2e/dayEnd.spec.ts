@@ -38,7 +38,7 @@ test('a manager closes the day without a till that nobody can count, and a reloa
   await press(/^Confirm — cash up/)
   await expect(wizard).toContainText('1 terminal still open')
   await press('Submit Count')
-  await wizard.getByLabel('Card Machine Total').fill('0')
+  await wizard.getByLabel('Card Machine Total', { exact: true }).fill('0')
   await press('Confirm Cash-up')
   await expect(wizard).toContainText('Brown bread')
   await office.reload()

@@ -13,6 +13,7 @@ import { type Backend, clientFor, startTestBackend, trustDevice } from '../../ba
 import { closeDay, readDayEnd } from './closeDay'
 import { newDayEndClosureId } from './offlineCashUp'
 import { readDayOnDevice } from './wizard/dayOnDevice'
+import { openElsewhere } from './wizard/wrongBranch'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 vi.mock('@/shared/withTimeout', async (original) => ({
@@ -309,6 +310,22 @@ it('banks what was counted on one table, and not what the tills had counted', as
   await manager.functions.invoke('manage-day-end', { body: redo })
   expect(await close(FRIDAY)).toMatchObject({ cash_counted: 1700, tills_counted: null })
   expect([await balance('1010'), await balance('1100'), await balance('6900')]).toEqual([0, 900, 100])
+})
+
+it('tells an office that closes today for a branch where nothing has happened where the tills are open', async () => {
+  const { id, branchId, people } = shop.tenant
+  const [quiet] = await sql<{ id: string }>(
+    `insert into branches (customer_id, name, code) values ($1, 'Quiet', $2) returning id`,
+    ...[id, `Q${branchId}`],
+  )
+  await openShift(new Date().toISOString(), 500)
+  localStorage.clear()
+  till.client = await clientFor(backend, people.customer_admin)
+  const stopped = async (branch: string, day?: TradingDate) =>
+    openElsewhere(await readDayEnd(branch, day), branch, id)
+  expect(await stopped(quiet!.id)).toMatch(/^The open till \(.+\) is at ".+", not the branch/)
+  expect(await stopped(quiet!.id, FRIDAY)).toBeNull()
+  expect(await stopped(branchId)).toBeNull()
 })
 
 it('knows without a line what the backend would say of this till', async () => {

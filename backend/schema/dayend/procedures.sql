@@ -522,6 +522,7 @@ begin
     opening_float = drawers.float,
     cash_expected = drawers.expected,
     cash_counted = drawers.counted + recounted.difference,
+    tills_counted = case when closure.tills_counted is not null then drawers.counted end,
     variance = drawers.counted + recounted.difference - drawers.expected,
     card_counted = coalesce(closure.card_counted, drawers.card_counted),
     card_variance = coalesce(closure.card_counted, drawers.card_counted) - drawers.card_expected,

@@ -4,8 +4,7 @@ import { CloudDownload, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
 import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
-import { dateTime } from '@/shared/officeText'
-import { sastDateString, sastTimeString, type TradingDate } from '@/shared/tradingDay'
+import type { TradingDate } from '@/shared/tradingDay'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -19,6 +18,7 @@ import { notify } from '@/ui/toast'
 import { DayEndRow } from './DayEndRow'
 import {
   type BranchDays,
+  closingMoment,
   dayLabel,
   isMissing,
   pullDayEnds,
@@ -168,9 +168,7 @@ const byUrgency = (branches: readonly BranchDays[]) => [...branches].sort((a, b)
 function lastClosed({ days }: BranchDays): string {
   const last = days.find(({ closure }) => closure)
   if (!last?.closure?.closed_at) return 'No day closed lately'
-  const { closed_at: closedAt } = last.closure
-  const isSameDay = sastDateString(closedAt) === last.trading_date
-  return `${dayLabel(last.trading_date)} closed ${isSameDay ? sastTimeString(closedAt) : dateTime(closedAt)}`
+  return `${dayLabel(last.trading_date)} closed ${closingMoment(last.trading_date, last.closure.closed_at)}`
 }
 
 interface DaysOfBranchProps extends DayEndDashboardProps {

@@ -1,9 +1,9 @@
 import { counted } from '@/shared/counted'
-import { dateTime, money } from '@/shared/officeText'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { State } from '@/ui/State'
 import { DayEndActions } from './DayEndActions'
-import { type BranchDays, DAY_STATUS, type DayOfBranch, dayLabel } from './dayEnds'
+import { type BranchDays, closingMoment, DAY_STATUS, type DayOfBranch, dayLabel } from './dayEnds'
 import type { AskManager } from './manageDayEnd'
 
 export interface DayEndRowProps {
@@ -36,7 +36,7 @@ export function DayEndRow({ branch, day, onRun, askManager }: DayEndRowProps) {
         title={closure ? 'Branch day-end completed' : 'Branch day-end NOT run'}
       >
         <span className="max-lg:hidden">Branch DE: {closure ? '✓' : '—'} </span>
-        {closure?.closed_at && `Closed ${dateTime(closure.closed_at)}`}
+        {closure?.closed_at && `Closed ${closingMoment(closure.trading_date, closure.closed_at)}`}
         {closure && closure.trading_date !== date && ` with ${dayLabel(closure.trading_date)}`}
       </span>
       <span className="flex items-center justify-end gap-1 max-lg:order-2 print:hidden">

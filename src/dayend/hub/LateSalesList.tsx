@@ -72,7 +72,7 @@ export function LateSalesList({ branchId }: { branchId: string }) {
       </DidYouKnowTip>
       {error && !data && <LoadError what="The late sales" error={error} onRetry={refetch} />}
       {data && waiting === 0 && (
-        <p className="text-muted-foreground">
+        <p className="mt-2 text-muted-foreground">
           No late sales — every terminal's data is reconciled with the back office.
         </p>
       )}

@@ -1,8 +1,15 @@
 import { backendClient } from '@/core/backendClient'
 import type { PartialPlace } from '@/core/place'
 import { roundCents } from '@/shared/money'
-import { day } from '@/shared/officeText'
-import { addDays, safeTradingDate, startOfTradingDayIso, type TradingDate } from '@/shared/tradingDay'
+import { dateTime, day } from '@/shared/officeText'
+import {
+  addDays,
+  safeTradingDate,
+  sastDateString,
+  sastTimeString,
+  startOfTradingDayIso,
+  type TradingDate,
+} from '@/shared/tradingDay'
 import { readEachSaleOfWindow } from '@/terminal/cashup/cashUpWindow'
 import { dayUnderWay } from '@/terminal/cashup/dayUnderWay'
 import { listCachedClosures } from '@/terminal/history/closureCache'
@@ -87,6 +94,10 @@ const withStatus = (days: readonly DayFacts[], today: TradingDate): DayOfBranch[
 /** Mon 5 Jan 2026 */
 export const dayLabel = (date: TradingDate): string =>
   `${WEEKDAY_OPTIONS[weekdayOfTradingDate(date)]!.short} ${day(date)}`
+
+/** The time alone where a day was closed on its own date. */
+export const closingMoment = (date: TradingDate, closedAt: string): string =>
+  sastDateString(closedAt) === date ? sastTimeString(closedAt) : dateTime(closedAt)
 
 /** Of one branch, or of all branches of a company where the user works. */
 export async function readDayEnds({ branchId, tenantId }: PartialPlace, days: number): Promise<BranchDays[]> {

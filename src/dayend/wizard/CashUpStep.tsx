@@ -30,7 +30,7 @@ export function CashUpStep(props: CashUpStepProps) {
   return (
     <>
       <Section title="Cash Up Reconciliation" note="All shift data and final reconciliation summary">
-        <div className="grid gap-4">
+        <div className="grid grid-cols-1 gap-4">
           {state.drawers.length > 0 && (
             <section aria-labelledby="shifts">
               <h3 id="shifts" className="font-medium">
@@ -103,7 +103,7 @@ export function CashUpStep(props: CashUpStepProps) {
 function CardMachineTotals({ state, totals, isCorrected, onCardTotal }: CashUpStepProps) {
   const isFilled = state.figures.cash.drawers > 0 && !isCorrected
   return (
-    <section aria-labelledby="card-machine" className="grid gap-2">
+    <section aria-labelledby="card-machine" className="grid grid-cols-1 gap-2">
       <div>
         <h3 id="card-machine" className="font-medium">
           Card Machine Totals

@@ -39,7 +39,7 @@ export function CloseDayStep(props: CloseDayStepProps) {
   return (
     <>
       <Section title="Close the Day" note="Confirm all tasks are complete and lock the trading day">
-        <div className="grid gap-3">
+        <div className="grid grid-cols-1 gap-3">
           {isOffline ? (
             <Alert variant="warning" title="Branch day-end unavailable offline">
               <p>

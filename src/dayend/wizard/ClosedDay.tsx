@@ -33,7 +33,7 @@ export function ClosedDay({ branchId, state, isOwn, isTooLate, onChoose, onDone 
         title={isOwn ? 'Day Closed' : 'Day Already Closed'}
         action={<CircleCheck aria-hidden className="size-6 text-success" />}
       >
-        <div className="grid gap-3">
+        <div className="grid grid-cols-1 gap-3">
           <p role="status">
             {isOwn
               ? `Trading date ${day(tradingDate)} has been closed and saved.`

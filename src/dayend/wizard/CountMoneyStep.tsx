@@ -1,4 +1,4 @@
-import { Check, Pencil } from 'lucide-react'
+import { Check } from 'lucide-react'
 import { useState } from 'react'
 import { counted as numbered } from '@/shared/counted'
 import { money } from '@/shared/officeText'
@@ -61,7 +61,7 @@ export function CountMoneyStep(props: CountMoneyStepProps) {
             : 'Enter the quantity of each denomination in the drawer'
         }
       >
-        <div className="grid gap-4">
+        <div className="grid grid-cols-1 gap-4">
           {counter === 'nobody yet' ? (
             <Alert title="No drawer has been counted for this day yet">
               Each till counts its own when it closes its shift. Nothing is to be counted here.
@@ -115,8 +115,8 @@ function ExpectedCash({
   const { cash } = state.figures
   const taken = totals.expected - totals.float + cash.payouts
   return (
-    <div className="grid gap-3">
-      <div className="grid gap-4 till:gap-x-12 lg:grid-cols-2">
+    <div className="grid grid-cols-1 gap-3">
+      <div className="grid grid-cols-1 gap-4 till:gap-x-12 lg:grid-cols-2">
         <section aria-labelledby="opening-float">
           <h3 id="opening-float" className="font-medium">
             Opening Float{' '}
@@ -206,8 +206,18 @@ function ShiftCounts({
   const { cash } = figures
   const variance = cash.counted - cash.expected
   const { isRecounting } = draft
+  const correct = (drawer: CountedDrawer) => (
+    <Button
+      variant="outline"
+      size="sm"
+      aria-label={`Correct the count of ${drawer.terminal_label ?? 'this till'}`}
+      onClick={() => setWrong(drawer)}
+    >
+      Correct…
+    </Button>
+  )
   return (
-    <section aria-labelledby="shift-cash-ups" className="grid gap-2">
+    <section aria-labelledby="shift-cash-ups" className="grid grid-cols-1 gap-2">
       <div className="flex flex-wrap items-center justify-between gap-2">
         <h3 id="shift-cash-ups" className="font-medium tabular-nums">
           Shift Cash-Ups Today ({drawers.length}) · Total {money(cash.counted)}
@@ -252,7 +262,7 @@ function ShiftCounts({
               Expected
             </TableHead>
             <TableHead numeric>Variance</TableHead>
-            <TableHead className="pr-0" />
+            <TableHead className="pr-0 max-sm:hidden" />
           </TableRow>
         </TableHeader>
         <TableBody>
@@ -270,6 +280,7 @@ function ShiftCounts({
                   {drawer.trading_date !== tradingDate && ` · shift of ${weekday(drawer.trading_date)}`}
                 </span>
                 {drawer.notes && <span className="block text-xs till:text-sm">Note: {drawer.notes}</span>}
+                <span className="mt-1 block sm:hidden">{correct(drawer)}</span>
               </TableCell>
               <TableCell numeric>{money(drawer.cash_counted)}</TableCell>
               <TableCell numeric className="max-sm:hidden">
@@ -277,17 +288,7 @@ function ShiftCounts({
               </TableCell>
               <VarianceCell amount={drawer.cash_variance} />
               {/* The ring around a focused button takes the rest. */}
-              <TableCell className="w-0 pr-1">
-                <Button
-                  variant="outline"
-                  size="sm"
-                  aria-label={`Correct the count of ${drawer.terminal_label ?? 'this till'}`}
-                  onClick={() => setWrong(drawer)}
-                >
-                  <span className="max-sm:hidden">Correct…</span>
-                  <Pencil className="sm:hidden" />
-                </Button>
-              </TableCell>
+              <TableCell className="w-0 pr-1 max-sm:hidden">{correct(drawer)}</TableCell>
             </TableRow>
           ))}
         </TableBody>
@@ -317,7 +318,9 @@ export function ShiftTable({ state: { drawers, figures } }: { state: DayEndState
         <TableRow>
           <TableHead className="pl-0">Staff</TableHead>
           <TableHead numeric>Counted</TableHead>
-          <TableHead numeric>Expected</TableHead>
+          <TableHead numeric className="max-sm:hidden">
+            Expected
+          </TableHead>
           <TableHead numeric className="pr-0">
             Variance
           </TableHead>
@@ -331,7 +334,9 @@ export function ShiftTable({ state: { drawers, figures } }: { state: DayEndState
               <span className="text-muted-foreground">{drawer.terminal_label}</span>
             </TableCell>
             <TableCell numeric>{money(drawer.cash_counted)}</TableCell>
-            <TableCell numeric>{money(drawer.cash_expected)}</TableCell>
+            <TableCell numeric className="max-sm:hidden">
+              {money(drawer.cash_expected)}
+            </TableCell>
             <VarianceCell amount={drawer.cash_variance} />
           </TableRow>
         ))}
@@ -341,7 +346,9 @@ export function ShiftTable({ state: { drawers, figures } }: { state: DayEndState
           <TableRow>
             <TableCell className="pl-0">Total Shifts</TableCell>
             <TableCell numeric>{money(counted)}</TableCell>
-            <TableCell numeric>{money(expected)}</TableCell>
+            <TableCell numeric className="max-sm:hidden">
+              {money(expected)}
+            </TableCell>
             <VarianceCell amount={counted - expected} />
           </TableRow>
         </TableFooter>

@@ -59,6 +59,8 @@ const STEPS = [
   'Close Day',
 ] as const
 const ICONS = [CalendarDays, Coins, Calculator, FileText, Users, Lock]
+/** One message, however fast somebody goes through the steps. */
+const MESSAGE = 'day-end-step'
 const REPORT = STEPS.indexOf('Daily Report')
 const CLOSE = STEPS.indexOf('Close Day')
 
@@ -92,7 +94,7 @@ function Wizard({ branchId, tenantId, staffId, tradingDate = null, ...props }: D
     })
     if (!agreed) return
     begin(draft.tradingDate)
-    notify.info('Cash-up reset — you can redo the process')
+    notify.info('Cash-up reset — you can redo the process', { id: MESSAGE })
   }
 
   function content() {
@@ -223,8 +225,7 @@ function Steps({ branchId, tenantId, coveredDates, state, draft, change, ...prop
   const onBack = () => change({ step: step - 1 })
   const onDone = () => {
     const text = doneText(step, totals.variance, draft.clockOutStaff)
-    // One message, however fast somebody goes through the steps.
-    if (text) notify.success(text, { id: 'day-end-step' })
+    if (text) notify.success(text, { id: MESSAGE })
     change({ tradingDate: state.tradingDate, done: Math.max(done, step + 1), step: step + 1 })
   }
   const close = (closesBranch: boolean) => void closing.close({ state, draft, closesBranch })

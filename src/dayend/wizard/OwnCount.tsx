@@ -2,6 +2,7 @@ import { type ReactNode, Suspense } from 'react'
 import { onDemand } from '@/shared/onDemand'
 import { readTerminalSession } from '@/terminal/terminalSession'
 import { Skeleton } from '@/ui/Skeleton'
+import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { CoinTable } from './CoinTable'
 import type { DayEndDraft } from './dayEndDraft'
 
@@ -17,7 +18,9 @@ interface OwnCountProps {
 
 /** Counts all the branch's cash on one table: where no till has counted its own, or once more. */
 export function OwnCount({ coins, onChange, children }: OwnCountProps) {
-  if (!readTerminalSession()) {
+  // A till's number pad would not fit beside what is counted.
+  const isPhone = useMediaQuery(PHONE)
+  if (isPhone || !readTerminalSession()) {
     return (
       <>
         <CoinTable coins={coins} onChange={(counted) => onChange({ coins: counted })} />

@@ -17,14 +17,16 @@ interface ReportSectionsProps {
   sections: readonly ReportSection[]
   /** Over the report on the screen. Paper has a head of its own. */
   head?: { title: string; lines: readonly string[] }
+  isReprint?: boolean
 }
 
 /** A day's report as it is read and as it is printed. */
-export function ReportSections({ id, title, day, sections, head }: ReportSectionsProps) {
+export function ReportSections({ id, title, day, sections, head, isReprint }: ReportSectionsProps) {
   const { tradingDate, tenantName, branchName } = day
   useEffect(() => {
     ReportExportRegistry.setMeta(id, {
       title,
+      subtitle: isReprint ? `REPRINT — Reprinted: ${generationTime()}` : undefined,
       organisation: tenantName,
       branch: branchName,
       period: longDay(tradingDate),
@@ -34,7 +36,7 @@ export function ReportSections({ id, title, day, sections, head }: ReportSection
     return () => {
       for (const { heading } of sections) ReportExportRegistry.removeTable(`${id} ${heading}`)
     }
-  }, [id, title, tenantName, branchName, tradingDate, sections])
+  }, [id, title, tenantName, branchName, tradingDate, sections, isReprint])
   return (
     <div id={id} className="grid grid-cols-1 gap-4 till:gap-x-12 till:gap-y-6 md:grid-cols-2">
       {head && (

@@ -71,5 +71,5 @@ function Reprint({ state }: { state: DayEndState }) {
     title: TITLE,
     lines: [longDay(state.tradingDate), ...(closedAt ? [`Closed: ${dateTime(closedAt)}`] : [])],
   }
-  return <ReportSections id={REPORT_ID} title={TITLE} day={state} {...{ sections, head }} />
+  return <ReportSections id={REPORT_ID} title={TITLE} day={state} isReprint {...{ sections, head }} />
 }

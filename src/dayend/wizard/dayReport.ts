@@ -1,5 +1,5 @@
 import type { ReportTableSpec } from '@/reports/output/exportRegistry'
-import { count, figure, money } from '@/shared/officeText'
+import { count, dateTime, figure, money } from '@/shared/officeText'
 import type { DayEndState } from '../closeDay'
 import { type DayTotals, difference } from './dayEndFigures'
 
@@ -128,6 +128,7 @@ export function reprintedReport({ closed, figures }: DayEndState): ReportSection
               'Cash of another day’s sales',
               money(closed.other_days_cash ?? 0),
             ],
+            ['Closed', dateTime(closed.closed_at)],
             ['Closed by', closed.closed_by_name ?? 'Unknown'],
           ]),
         ]

@@ -216,6 +216,22 @@ describe('a day end that waited on a till', () => {
     expect(await storedClosures()).toEqual([{ client_closure_id, cash_counted: '1500.50' }])
   })
 
+  it('keeps its recount of all cash, and adds the drawer that was counted since', async () => {
+    await signIn('branch_manager')
+    await queueOfflineClosure(closure({ cash_counted: 990, tills_counted: 1000 }))
+    await sql(
+      `insert into terminal_shift_closures (branch_id, trading_date, cash_counted) values ($1, $2, 1000), ($1, $2, 300)`,
+      [tenant.branchId, DAY],
+    )
+    expect(await syncQueuedClosures()).toEqual({ synced: 1, failed: 0 })
+    expect(
+      await sql(
+        'select cash_counted::float, tills_counted::float from day_end_closures where branch_id = $1',
+        [tenant.branchId],
+      ),
+    ).toEqual([{ cash_counted: 1290, tills_counted: 1300 }])
+  })
+
   it('stays where it is without a line', async () => {
     await queueOfflineClosure(closure())
     device.onLine = false

@@ -264,7 +264,7 @@ function Steps({ branchId, tenantId, coveredDates, state, draft, change, ...prop
       <fieldset className="contents" disabled={outstanding !== null}>
         {step === 1 && (
           <>
-            {openTills(state).length > 0 && (
+            {!isOffline && openTills(state).length > 0 && (
               <TillsOfDay branchId={branchId} tenantId={tenantId} state={state} onChanged={refresh} />
             )}
             <CountMoneyStep

@@ -1,6 +1,7 @@
 import { counted } from '@/shared/counted'
 import { money } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
+import { State } from '@/ui/State'
 import type { Outstanding } from './dayEndFigures'
 
 /** Closing the day would take the bill from guests who are still eating. */
@@ -12,14 +13,10 @@ export function OutstandingItems({ items }: { items: Outstanding }) {
         All tables must be closed and all tabs/held orders must be completed or voided before running the
         day-end process.
       </p>
-      <p className="font-medium">
-        {[
-          tabs > 0 && counted(tabs, 'open tab'),
-          tables > 0 && counted(tables, 'occupied table'),
-          held > 0 && counted(held, 'held order'),
-        ]
-          .filter(Boolean)
-          .join(', ')}
+      <p className="flex flex-wrap gap-2">
+        {tabs > 0 && <State needs="now">{counted(tabs, 'open tab')}</State>}
+        {tables > 0 && <State needs="now">{counted(tables, 'occupied table')}</State>}
+        {held > 0 && <State needs="now">{counted(held, 'held order')}</State>}
       </p>
       <ul className="mt-1 max-h-60 divide-y divide-hairline overflow-y-auto">
         {lines.map(({ id, place, waiter, amount }) => (

@@ -4,6 +4,7 @@ import { counted as numbered } from '@/shared/counted'
 import { money } from '@/shared/officeText'
 import { sastTimeString } from '@/shared/tradingDay'
 import { Alert } from '@/ui/Alert'
+import { afterPaint } from '@/ui/afterPaint'
 import { Button } from '@/ui/Button'
 import { Field } from '@/ui/Field'
 import { NumberField } from '@/ui/NumberField'
@@ -33,6 +34,8 @@ interface CountMoneyStepProps {
   onBack: () => void
   onDone: () => void
 }
+
+const OWN_COUNT = 'own-count'
 
 export function CountMoneyStep(props: CountMoneyStepProps) {
   const { state, draft, totals, isDone, onChange, onBack, onDone } = props
@@ -71,9 +74,12 @@ export function CountMoneyStep(props: CountMoneyStepProps) {
           )}
           {counter === 'tills' && <ShiftCounts {...props} />}
           {isOwn ? (
-            <OwnCount coins={draft.coins} onChange={onChange}>
-              {comparison}
-            </OwnCount>
+            // Below the page's own head, where it is scrolled to.
+            <div id={OWN_COUNT} className="grid scroll-mt-16 grid-cols-1 gap-4 till:scroll-mt-0">
+              <OwnCount coins={draft.coins} onChange={onChange}>
+                {comparison}
+              </OwnCount>
+            </div>
           ) : (
             counter === 'tills' && comparison
           )}
@@ -206,6 +212,11 @@ function ShiftCounts({
   const { cash } = figures
   const variance = cash.counted - cash.expected
   const { isRecounting } = draft
+  function recount() {
+    onChange({ isRecounting: true })
+    // The notes stand below the list, and on a till out of sight.
+    afterPaint(() => document.getElementById(OWN_COUNT)?.scrollIntoView())
+  }
   const correct = (drawer: CountedDrawer) => (
     <Button
       variant="outline"
@@ -228,7 +239,7 @@ function ShiftCounts({
               variant="outline"
               size="sm"
               aria-pressed={!isRecounting}
-              onClick={() => onChange({ isRecounting: !isRecounting })}
+              onClick={() => (isRecounting ? onChange({ isRecounting: false }) : recount())}
             >
               {isRecounting ? (
                 'Accept All Counts'
@@ -239,7 +250,7 @@ function ShiftCounts({
               )}
             </Button>
             {!isRecounting && (
-              <Button variant="outline" size="sm" onClick={() => onChange({ isRecounting: true })}>
+              <Button variant="outline" size="sm" onClick={recount}>
                 Recount
               </Button>
             )}

@@ -21,6 +21,11 @@ export function DayEndDialog() {
         className="h-[92dvh] w-[95vw] max-w-7xl"
         holdsPage={false}
         aria-describedby={undefined}
+        // It may open on a sign-in by code, whose Enter would press its first button.
+        onOpenAutoFocus={(event) => {
+          event.preventDefault()
+          ;(event.currentTarget as HTMLElement).focus()
+        }}
         onInteractOutside={(event) => event.preventDefault()}
         onEscapeKeyDown={(event) => event.preventDefault()}
       >

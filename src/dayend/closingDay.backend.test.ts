@@ -323,7 +323,7 @@ it('tells an office that closes today for a branch where nothing has happened wh
   till.client = await clientFor(backend, people.customer_admin)
   const stopped = async (branch: string, day?: TradingDate) =>
     openElsewhere(await readDayEnd(branch, day), branch, id)
-  expect(await stopped(quiet!.id)).toMatch(/^The open till \(.+\) is at ".+", not the branch/)
+  expect(await stopped(quiet!.id)).toMatch(/^The open till.* is at ".+", not the branch/)
   expect(await stopped(quiet!.id, FRIDAY)).toBeNull()
   expect(await stopped(branchId)).toBeNull()
 })

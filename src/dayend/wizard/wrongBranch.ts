@@ -28,7 +28,7 @@ export async function openElsewhere(
     const { data: open } = await withTimeout(request, ANSWER_LIMIT_MS, 'day-end open-session guard')
     if (open.length === 0 || open.some(({ branch_id }) => branch_id === branchId)) return null
     const { session_number, branches } = open[0]!
-    return `The open till (${session_number}) is at "${branches.name}", not the branch you're currently viewing. Switch to "${branches.name}" in the branch portal and try again.`
+    return `The open till${session_number ? ` (${session_number})` : ''} is at "${branches.name}", not the branch you're currently viewing. Switch to "${branches.name}" in the branch portal and try again.`
   } catch (error) {
     console.warn('[day end] open tills elsewhere not looked for', error)
     return null

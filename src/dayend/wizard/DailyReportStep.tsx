@@ -12,6 +12,7 @@ import { StepFoot } from './StepFoot'
 interface DailyReportProps {
   state: DayEndState
   totals: DayTotals
+  isOffline: boolean
 }
 
 interface DailyReportStepProps extends DailyReportProps {
@@ -24,21 +25,29 @@ interface DailyReportStepProps extends DailyReportProps {
 export const REPORT_ID = 'report-day-end'
 const TITLE = 'Daily Cash-up Report (Z)'
 
+/** Other tills may have counted since this one has heard of them. */
+const OFFLINE = 'Without a connection: only what this till knows'
+
 /** The day as it can be printed from each step. */
-export function DailyReport({ state, totals }: DailyReportProps) {
+export function DailyReport({ state, totals, isOffline }: DailyReportProps) {
   const sections = useMemo(() => dayReport(state, totals), [state, totals])
   const head = {
     title: TITLE,
-    lines: [`Trading Date: ${longDay(state.tradingDate)}`, `Generated: ${dateTime(Date.now())}`],
+    lines: [
+      `Trading Date: ${longDay(state.tradingDate)}`,
+      `Generated: ${dateTime(Date.now())}`,
+      ...(isOffline ? [OFFLINE] : []),
+    ],
   }
-  return <ReportSections id={REPORT_ID} title={TITLE} day={state} {...{ sections, head }} />
+  const subtitle = isOffline ? OFFLINE : undefined
+  return <ReportSections id={REPORT_ID} title={TITLE} day={state} {...{ sections, head, subtitle }} />
 }
 
-export function DailyReportStep({ state, totals, isDone, onBack, onDone }: DailyReportStepProps) {
+export function DailyReportStep({ state, totals, isOffline, isDone, onBack, onDone }: DailyReportStepProps) {
   return (
     <>
       <Section title="Daily Cash-up Slip" note={longDay(state.tradingDate)}>
-        <DailyReport state={state} totals={totals} />
+        <DailyReport {...{ state, totals, isOffline }} />
       </Section>
       <StepFoot onBack={onBack} done={isDone && 'Reviewed'} action="Looks Good" onAction={onDone}>
         <PrintSlip id={REPORT_ID} title={TITLE} />

@@ -284,7 +284,7 @@ function Steps({ branchId, tenantId, coveredDates, state, draft, change, ...prop
             onDone={onDone}
           />
         )}
-        {step === REPORT && <DailyReportStep {...common} onDone={onDone} />}
+        {step === REPORT && <DailyReportStep {...common} isOffline={isOffline} onDone={onDone} />}
         {step === 4 && (
           <ClockOutStep
             isPast={!isRunning}
@@ -311,7 +311,7 @@ function Steps({ branchId, tenantId, coveredDates, state, draft, change, ...prop
       {/* It can be printed from each step. */}
       {step !== REPORT && (
         <div hidden>
-          <DailyReport state={state} totals={totals} />
+          <DailyReport {...{ state, totals, isOffline }} />
         </div>
       )}
       <FinalQuestion

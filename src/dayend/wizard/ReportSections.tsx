@@ -17,16 +17,17 @@ interface ReportSectionsProps {
   sections: readonly ReportSection[]
   /** Over the report on the screen. Paper has a head of its own. */
   head?: { title: string; lines: readonly string[] }
-  isReprint?: boolean
+  /** What its paper must say beside the title. */
+  subtitle?: string
 }
 
 /** A day's report as it is read and as it is printed. */
-export function ReportSections({ id, title, day, sections, head, isReprint }: ReportSectionsProps) {
+export function ReportSections({ id, title, day, sections, head, subtitle }: ReportSectionsProps) {
   const { tradingDate, tenantName, branchName } = day
   useEffect(() => {
     ReportExportRegistry.setMeta(id, {
       title,
-      subtitle: isReprint ? `REPRINT — Reprinted: ${generationTime()}` : undefined,
+      subtitle,
       organisation: tenantName,
       branch: branchName,
       period: longDay(tradingDate),
@@ -36,7 +37,7 @@ export function ReportSections({ id, title, day, sections, head, isReprint }: Re
     return () => {
       for (const { heading } of sections) ReportExportRegistry.removeTable(`${id} ${heading}`)
     }
-  }, [id, title, tenantName, branchName, tradingDate, sections, isReprint])
+  }, [id, title, tenantName, branchName, tradingDate, sections, subtitle])
   return (
     <div id={id} className="grid grid-cols-1 gap-4 till:gap-x-12 till:gap-y-6 md:grid-cols-2">
       {head && (

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Printer } from 'lucide-react'
 import { useMemo, useState } from 'react'
+import { generationTime } from '@/reports/output/paperLook'
 import { printReport } from '@/reports/output/printReport'
 import { dateTime } from '@/shared/officeText'
 import { sastDateString, type TradingDate } from '@/shared/tradingDay'
@@ -66,10 +67,11 @@ export function ReprintDialog({ branchId, open, onClose }: ReprintDialogProps) {
 function Reprint({ state }: { state: DayEndState }) {
   const sections = useMemo(() => reprintedReport(state), [state])
   if (!state.closed && state.figures.sales.sales_count === 0) return <p>No sales data found for this date</p>
+  const subtitle = `REPRINT — Reprinted: ${generationTime()}`
   const closedAt = state.closed?.closed_at
   const head = {
     title: TITLE,
     lines: [longDay(state.tradingDate), ...(closedAt ? [`Closed: ${dateTime(closedAt)}`] : [])],
   }
-  return <ReportSections id={REPORT_ID} title={TITLE} day={state} isReprint {...{ sections, head }} />
+  return <ReportSections id={REPORT_ID} title={TITLE} day={state} {...{ sections, head, subtitle }} />
 }

@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url'
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { build, defineConfig, type Plugin, type Rolldown } from 'vite'
+import { buildSettings } from './scripts/buildSettings.ts'
 import { contentPolicy } from './scripts/contentPolicy.ts'
 import { guestPages } from './scripts/guestPages.ts'
 import { installers } from './scripts/installers.ts'
@@ -25,17 +26,17 @@ function shellStandIn(): Plugin {
   }
 }
 
-/** Lets a local start tell whether the build it finds was made for another backend. */
-function nameTheBackend(): Plugin {
-  let backend = ''
+/** Lets a start tell whether the build that it finds was made with other settings, such as for another backend. */
+function nameTheSettings(): Plugin {
+  let settings = ''
   return {
-    name: 'name-the-backend',
+    name: 'name-the-settings',
     apply: 'build',
     configResolved: ({ env }) => {
-      backend = `${env.VITE_BACKEND_URL ?? ''} ${env.VITE_BACKEND_ANON_KEY ?? ''}`
+      settings = buildSettings(env)
     },
     generateBundle() {
-      this.emitFile({ type: 'asset', fileName: 'backend.txt', source: backend })
+      this.emitFile({ type: 'asset', fileName: 'settings.txt', source: settings })
     },
   }
 }
@@ -90,7 +91,7 @@ export default defineConfig({
     react(),
     tailwindcss(),
     shellStandIn(),
-    nameTheBackend(),
+    nameTheSettings(),
     installers(),
     backendStaysOut(),
     lostImports(),

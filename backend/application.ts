@@ -1,16 +1,19 @@
-import { readdirSync, readFileSync, realpathSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, realpathSync, statSync } from 'node:fs'
 import type { IncomingMessage, RequestListener, Server, ServerResponse } from 'node:http'
 import { join, relative } from 'node:path'
+import { parseEnv } from 'node:util'
 import { getRequestListener } from '@hono/node-server'
 import { serveStatic } from '@hono/node-server/serve-static'
 import { Hono, type MiddlewareHandler } from 'hono'
 import { compress } from 'hono/compress'
+import { buildSettings } from '../scripts/buildSettings'
 import { readInstaller } from '../scripts/installers'
 import { PROJECT_DIR } from './db/files'
 import { DEFAULT_ANON_KEY } from './server'
 
 const DIST = join(PROJECT_DIR, 'dist')
 const SOURCES = ['src', 'public', 'scripts', 'index.html', 'vite.config.ts', 'package-lock.json']
+const SETTING_FILES = ['.env', '.env.local', '.env.production', '.env.production.local']
 
 function newestChange(path: string): number {
   const stats = statSync(path, { throwIfNoEntry: false })
@@ -23,20 +26,28 @@ function newestChange(path: string): number {
  * A local start always talks to its own backend, whatever an `.env` file says for the hosted one: test sales
  * would land in a real company.
  */
-function chooseOwnBackend(): string {
+function chooseOwnBackend(): void {
   process.env.VITE_BACKEND_URL = ''
   process.env.VITE_BACKEND_ANON_KEY ??= ''
-  return `${process.env.VITE_BACKEND_URL} ${process.env.VITE_BACKEND_ANON_KEY}`
 }
 
-function isCurrent(backend: string): boolean {
-  const built = statSync(join(DIST, 'backend.txt'), { throwIfNoEntry: false })
-  if (!built || readFileSync(join(DIST, 'backend.txt'), 'utf8') !== backend) return false
+/** As the build reads them: the environment stands above the files, and a later file above an earlier one. */
+function settingsNow(): string {
+  const files = SETTING_FILES.map((name) => join(PROJECT_DIR, name)).filter((file) => existsSync(file))
+  return buildSettings(
+    Object.assign({}, ...files.map((file) => parseEnv(readFileSync(file, 'utf8'))), process.env),
+  )
+}
+
+function isCurrent(): boolean {
+  const built = statSync(join(DIST, 'settings.txt'), { throwIfNoEntry: false })
+  if (!built || readFileSync(join(DIST, 'settings.txt'), 'utf8') !== settingsNow()) return false
   return SOURCES.every((source) => newestChange(join(PROJECT_DIR, source)) <= built.mtimeMs)
 }
 
 export async function buildApplication(say: (line: string) => void): Promise<void> {
-  if (isCurrent(chooseOwnBackend())) return
+  chooseOwnBackend()
+  if (isCurrent()) return
   say('Building the application ...')
   const { build } = await import('vite')
   await build({ root: PROJECT_DIR, logLevel: 'warn' })

@@ -14,10 +14,12 @@ import { type BackendContext, HttpError, isBrokenOff } from './context'
 import { prepareServer } from './db/build'
 import type { Database } from './db/database'
 import { openDataFolder, openTemporary } from './db/folder'
+import type { Purpose } from './db/purpose'
 import { functionRoutes } from './functions/runtime/routes'
 import { attachRealtime, type Realtime } from './realtime/attach'
 import { restRoutes } from './rest/routes'
 import { KEEP_ALIVE_MS } from './rest/serve'
+import { StartError } from './startError'
 import { bucketSettings, documentBucketRoutes } from './storage/documentBucket'
 import { storageRoutes } from './storage/routes'
 
@@ -44,6 +46,8 @@ export interface BackendOptions {
   /** Serves what isn't the backend's own: the application. */
   site?: (server: Server) => RequestListener | Promise<RequestListener>
   functionsDir?: string
+  /** What the database is for, when it isn't the demonstration. */
+  purpose?: Purpose
   /** Gets the lines that a person should read. */
   say?: (line: string) => void
 }
@@ -59,9 +63,6 @@ export interface Backend {
   close(): Promise<void>
 }
 
-/** A start that can't succeed for a reason that one line explains. */
-export class StartError extends Error {}
-
 export async function startBackend(options: BackendOptions = {}): Promise<Backend> {
   const setting = (name: string) => options.settings?.[name] ?? process.env[name]
   const say = options.say ?? console.log
@@ -72,7 +73,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
   const host = options.host ?? setting('TILLORA_HOST') ?? '127.0.0.1'
   const port = options.port ?? Number(setting('TILLORA_PORT') ?? DEFAULT_PORT)
 
-  const db = await openDatabase(setting('DATABASE_URL'), dataDir, say)
+  const db = await openDatabase(setting('DATABASE_URL'), dataDir, say, options.purpose)
   try {
     const keys = dataDir ? keysOf(dataDir) : makeKeys()
     const anonKey = setting('VITE_BACKEND_ANON_KEY') || DEFAULT_ANON_KEY
@@ -131,14 +132,15 @@ async function openDatabase(
   databaseUrl: string | undefined,
   dataDir: string | null,
   say: (line: string) => void,
+  purpose?: Purpose,
 ): Promise<Database> {
-  if (!databaseUrl) return dataDir ? openDataFolder(dataDir, say) : openTemporary()
+  if (!databaseUrl) return dataDir ? openDataFolder(dataDir, say, purpose) : openTemporary()
   const { openServer } = await import('./db/server')
   const db = await openServer(databaseUrl).catch((error: Error) => {
     throw new StartError(`The database behind DATABASE_URL can't be reached: ${error.message || error.name}`)
   })
   try {
-    await prepareServer(db, say)
+    await prepareServer(db, say, purpose)
     return db
   } catch (error) {
     await db.close()

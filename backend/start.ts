@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { buildApplication, builtApplication, liveApplication } from './application'
-import { FolderInUseError } from './db/lock'
 import { signInList } from './seed/signInList'
-import { type Backend, StartError, startBackend } from './server'
+import { type Backend, startBackend } from './server'
+import { StartError } from './startError'
 import { startTimedJobs } from './timedJobs'
 
 const say = (line: string) => console.log(line)
@@ -59,6 +59,6 @@ function stopOnSignal(backend: Backend, stopTimedJobs: () => Promise<void>): voi
 }
 
 start().catch((error: Error) => {
-  console.error(error instanceof StartError || error instanceof FolderInUseError ? error.message : error)
+  console.error(error instanceof StartError ? error.message : error)
   process.exit(1)
 })

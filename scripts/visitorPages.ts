@@ -192,11 +192,15 @@ async function buildPages(resolve: UserConfig['resolve']) {
  */
 export function visitorPages(): Plugin {
   let resolve: UserConfig['resolve']
+  let beginsWithSignIn = false
   return {
     name: 'visitor-pages',
     apply: 'build',
     config: (config) => {
       resolve = config.resolve
+    },
+    configResolved: ({ env }) => {
+      beginsWithSignIn = env.VITE_FIRST_PAGE === 'sign-in'
     },
     generateBundle: {
       order: 'post',
@@ -209,6 +213,8 @@ export function visitorPages(): Plugin {
         for (const { fileName, source } of files) {
           // Pictures have the same name when they are the same.
           if (fileName in bundle) continue
+          // The application itself answers there.
+          if (fileName === 'home.html' && beginsWithSignIn) continue
           this.emitFile({ type: 'asset', fileName, source })
           const size = gzipSync(source).length / 1000
           if (fileName.endsWith('.html') && size > LARGEST_KB)

@@ -20,6 +20,9 @@ const PARSERS = { ...AS_TEXT, [types.NUMERIC]: Number, [types.INT8]: Number }
 /** Clearing the default of 128 MB takes four fifths of the start; the files are in the system's cache anyway. */
 const MEMORY = ['-c', 'shared_buffers=16MB']
 
+/** A new release makes its schema beside the old one, and holds each table and index of both. */
+const LOCKS = ['-c', 'max_locks_per_transaction=512']
+
 /** The stack ends long before the default of 2 MB, and with it the whole database. So a function that calls itself for ever fails alone. */
 const STACK = ['-c', 'max_stack_depth=300kB']
 
@@ -53,7 +56,7 @@ export async function openEmbedded(folder?: string, limitSeconds = STATEMENT_LIM
     dataDir: folder,
     relaxedDurability: !folder,
     parsers: PARSERS,
-    startParams: [...Embedded.defaultStartParams, ...MEMORY, ...STACK],
+    startParams: [...Embedded.defaultStartParams, ...MEMORY, ...STACK, ...LOCKS],
     ...limit?.options,
   })
   limit?.start()

@@ -49,15 +49,21 @@ describe('a data folder', () => {
     await using(async () => {})
   })
 
-  it('is set aside, not deleted, when the schema has changed', async () => {
+  it('is refused where a business wants to begin', async () => {
+    await using(storeNote)
+    await expect(openDataFolder(dataDir, () => {}, 'business')).rejects.toThrow('everybody knows')
+    expect(await using(hasNote)).toBe(true)
+  })
+
+  it('is set aside, not deleted, when this release has no place for what is stored', async () => {
     await using(async (db) => {
       await storeNote(db)
       await db.exec(`update internal.deployment set schema_fingerprint = 'of last month'`)
     })
     expect(await using(hasNote)).toBe(false)
     const [folder] = setAside()
-    expect(said).toEqual([expect.stringContaining(join(dataDir, folder!))])
-    expect(said[0]).toContain('schema has changed')
+    expect(said.at(-1)).toContain('no place for public.notes')
+    expect(said.at(-1)).toContain(join(dataDir, folder!))
   })
 
   it.each([
@@ -69,7 +75,7 @@ describe('a data folder', () => {
     if (file === 'PG_VERSION') rmSync(broken)
     else writeFileSync(broken, 'damaged')
     expect(await using(hasNote)).toBe(false)
-    expect(said).toEqual([expect.stringContaining("can't be opened")])
+    expect(said).toEqual([expect.stringContaining("can't serve")])
     const [folder] = setAside()
     expect(readFileSync(join(dataDir, folder!, 'database/postgresql.conf')).length).toBeGreaterThan(0)
   })

@@ -10,25 +10,31 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { readDeployment } from './build'
+import { StartError } from '../startError'
+import { buildDatabase, readDeployment, renewDatabase } from './build'
 import type { Database } from './database'
 import { openEmbedded } from './embedded'
 import { schemaFingerprint } from './files'
 import { FolderInUseError, processExists, takeLock } from './lock'
+import { type Purpose, refuseOther } from './purpose'
 import { templateFolder } from './template'
 
 /** The disk or its rights are at fault, not what is stored: setting the folder aside would mend nothing. */
 const DISK_ERRORS = new Set(['EACCES', 'EPERM', 'ENOSPC', 'EROFS', 'EMFILE', 'EIO', 'EDQUOT'])
 
 /**
- * Opens the database kept in a data folder, or starts one from the template. What can't serve any more is
- * set aside, never deleted. `say` gets the lines that a person should read.
+ * Opens the database kept in a data folder, or starts one. What can't serve any more is set aside, never deleted; a business'
+ * own stays where it is, and nothing starts beside it. `say` gets the lines that a person should read.
  */
-export async function openDataFolder(dataDir: string, say: (line: string) => void): Promise<Database> {
+export async function openDataFolder(
+  dataDir: string,
+  say: (line: string) => void,
+  purpose: Purpose = 'demonstration',
+): Promise<Database> {
   mkdirSync(dataDir, { recursive: true })
   const unlock = lockDataFolder(dataDir)
   try {
-    const db = (await openExisting(dataDir, say)) ?? (await startFresh(dataDir))
+    const db = (await openExisting(dataDir, say, purpose)) ?? (await startFresh(dataDir, purpose))
     return {
       ...db,
       async close() {
@@ -55,7 +61,11 @@ export function lockDataFolder(dataDir: string): () => void {
   }
 }
 
-async function openExisting(dataDir: string, say: (line: string) => void): Promise<Database | null> {
+async function openExisting(
+  dataDir: string,
+  say: (line: string) => void,
+  purpose: Purpose,
+): Promise<Database | null> {
   const folder = join(dataDir, 'database')
   if (!existsSync(folder)) return null
   let reason: string
@@ -63,19 +73,36 @@ async function openExisting(dataDir: string, say: (line: string) => void): Promi
     // Without this file the database would take the folder for a new one and write over what is left in it.
     readFileSync(join(folder, 'PG_VERSION'))
     const db = await openEmbedded(folder)
-    const made = await readDeployment(db).catch(async (error) => {
+    try {
+      await renewOlder(db, say, purpose, dataDir)
+      return db
+    } catch (error) {
       await db.close()
       throw error
-    })
-    if (made?.schema_fingerprint === schemaFingerprint()) return db
-    await db.close()
-    reason = 'The schema has changed since this data was stored.'
+    }
   } catch (error) {
-    if (DISK_ERRORS.has((error as NodeJS.ErrnoException).code ?? '')) throw error
-    reason = `The stored data can't be opened (${(error as Error).message.split('\n')[0]}).`
+    if (error instanceof StartError || DISK_ERRORS.has((error as NodeJS.ErrnoException).code ?? ''))
+      throw error
+    reason = `The stored data can't serve this release (${(error as Error).message.split('\n')[0]}).`
+  }
+  if (purpose === 'business') {
+    throw new StartError(`${reason} It lies in ${folder}, untouched. Last night's backup can take its place.`)
   }
   say(`${reason} It was set aside in ${setAside(dataDir)}; this start begins with a fresh database.`)
   return null
+}
+
+async function renewOlder(
+  db: Database,
+  say: (line: string) => void,
+  purpose: Purpose,
+  dataDir: string,
+): Promise<void> {
+  const made = await readDeployment(db)
+  if (!made) throw new Error('it was never finished')
+  refuseOther(made.purpose, purpose, `The data folder ${dataDir}`)
+  if (made.schema_fingerprint === schemaFingerprint()) return
+  await db.transaction((sql) => renewDatabase(sql, made, say))
 }
 
 /** Uploaded files belong to the rows that name them, so they move along. */
@@ -90,14 +117,20 @@ export function setAside(dataDir: string): string {
   return target
 }
 
-async function startFresh(dataDir: string): Promise<Database> {
+async function startFresh(dataDir: string, purpose: Purpose): Promise<Database> {
   const folder = join(dataDir, 'database')
   // A start that is interrupted while it copies must not leave half a database under the real name.
   const draft = `${folder}.new`
   rmSync(draft, { recursive: true, force: true })
-  cpSync(await templateFolder(), draft, { recursive: true })
+  if (purpose === 'demonstration') cpSync(await templateFolder(), draft, { recursive: true })
+  else await makeEmpty(draft)
   renameSync(draft, folder)
   return openEmbedded(folder)
+}
+
+async function makeEmpty(folder: string): Promise<void> {
+  const db = await openEmbedded(folder)
+  await db.transaction((sql) => buildDatabase(sql, 'business')).finally(() => db.close())
 }
 
 const TEMPORARY = 'tillora-'

@@ -1,5 +1,6 @@
 import { linkSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { uptime } from 'node:os'
+import { StartError } from '../startError'
 
 interface Holder {
   pid: number
@@ -7,7 +8,7 @@ interface Holder {
 }
 
 /** The folder belongs to a running process. */
-export class FolderInUseError extends Error {}
+export class FolderInUseError extends StartError {}
 
 const heldHere = new Set<string>()
 

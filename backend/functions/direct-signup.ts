@@ -56,6 +56,9 @@ export default serverFunction({
   input,
   async run(call) {
     const { sql, accounts, input, request, address } = call
+    if (call.setting('VITE_SIGN_UP') === 'closed') {
+      throw new Refusal('New companies are opened by whoever runs this site. Please ask there.')
+    }
     const { id = crypto.randomUUID(), email, full_name, phone, password, business_name } = input
     mustHaveReadTheLatest(input)
     // Whoever presses again on a bad line gets no further mail, and must not be told that he got too many.

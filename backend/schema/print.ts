@@ -1,9 +1,7 @@
-import { readFileSync } from 'node:fs'
-import { join } from 'node:path'
 import type { Sql } from '../db/database'
 import { openEmbedded } from '../db/embedded'
 import { seedDeployment } from '../seed/platform'
-import { loadSchema } from './load'
+import { recordSchema } from './recordSchema'
 
 /**
  * Prints all that a new hosted project runs, once: the tables, their procedures and the row rules, the help articles, and the
@@ -12,13 +10,11 @@ import { loadSchema } from './load'
 async function print() {
   const db = await openEmbedded()
   try {
-    await db.exec(readFileSync(join(import.meta.dirname, '../platform/platform.sql'), 'utf8'))
-    const texts: string[] = []
+    const texts = await recordSchema(db)
     const exec = async (text: string) => {
       texts.push(text)
       await db.exec(text)
     }
-    await loadSchema({ query: db.query, exec })
     await seedDeployment({ query: written(exec), exec })
     process.stdout.write(['begin;', ...texts, 'commit;', ''].join('\n'))
   } finally {

@@ -25,6 +25,9 @@ type Phase = 'idle' | 'busy' | 'second factor' | 'leaving'
 
 const GREETING_MS = 2000
 
+/** Where whoever runs the system opens companies himself; the server refuses strangers by the same setting. */
+const MAY_SIGN_UP = import.meta.env.VITE_SIGN_UP !== 'closed'
+
 export default function AuthPage() {
   const { user, loading } = useAuth()
   const location = useLocation()
@@ -32,7 +35,7 @@ export default function AuthPage() {
   const [phase, setPhase] = useState<Phase>('idle')
   const [isResumed, setIsResumed] = useState(false)
   const [isSigningUp, setIsSigningUp] = useState(
-    () => new URLSearchParams(location.search).get('mode') === 'signup',
+    () => MAY_SIGN_UP && new URLSearchParams(location.search).get('mode') === 'signup',
   )
   const confirmed = useConfirmedEmail()
   const returnPath = returnPathOf(location)
@@ -127,12 +130,14 @@ export default function AuthPage() {
         during={during}
         onSignedIn={(greeting) => arrive({ greeting })}
       />
-      <p className="mt-4 text-center text-muted-foreground">
-        Don't have an account?{' '}
-        <Button variant="link" className="touch-area h-auto px-0" onClick={() => setIsSigningUp(true)}>
-          Create one
-        </Button>
-      </p>
+      {MAY_SIGN_UP && (
+        <p className="mt-4 text-center text-muted-foreground">
+          Don't have an account?{' '}
+          <Button variant="link" className="touch-area h-auto px-0" onClick={() => setIsSigningUp(true)}>
+            Create one
+          </Button>
+        </p>
+      )}
       {isRegisteredDevice() && (
         <Button asChild variant="outline" className="mt-3 w-full">
           <Link to={TERMINAL_SIGN_IN}>Back to the POS Terminal</Link>

@@ -60,8 +60,8 @@ declare
 begin
   update internal.outbox set body = '', html = null, attachments = '[]'
   where id in (
-    select id from internal.outbox where sent_at < now() - interval '7 days' and body <> ''
-    order by sent_at limit 500 for update skip locked);
+    select id from internal.outbox where coalesce(sent_at, failed_at) < now() - interval '7 days' and body <> ''
+    order by coalesce(sent_at, failed_at) limit 500 for update skip locked);
   get diagnostics _done = row_count;
   return _done;
 end $$;

@@ -1,12 +1,13 @@
 -- What the server keeps for itself. The table queries never reach this schema.
 create schema if not exists internal;
 
--- One row: from which schema files this database was made, and the day around which its demonstration
+-- One row: from which schema files this database was made, what it is for, and the day around which its demonstration
 -- company's times lie.
 create table internal.deployment (
   only_row boolean primary key default true check (only_row),
   schema_fingerprint text not null,
-  seeded_on date not null
+  seeded_on date not null,
+  purpose text not null check (purpose in ('demonstration', 'business'))
 );
 
 -- Failed attempts by whatever is guessed at, such as an account or an address.
@@ -96,12 +97,18 @@ create table internal.outbox (
   attachments jsonb not null default '[]',
   customer_id uuid,
   created_at timestamptz not null default now(),
-  sent_at timestamptz
+  sent_at timestamptz,
+  -- Whoever sends it takes it for a while, in which nobody else does.
+  attempts integer not null default 0,
+  next_attempt_at timestamptz not null default now(),
+  failed_at timestamptz,
+  error text
 );
+create index on internal.outbox (next_attempt_at) where sent_at is null and failed_at is null;
 comment on column internal.outbox.customer_id is 'The company in whose name it goes to strangers.';
 comment on column internal.outbox.attachments is 'A list of {filename, contentType, content}, the last in base64';
 
-create index on internal.outbox (sent_at) where body <> '';
+create index on internal.outbox (coalesce(sent_at, failed_at)) where body <> '';
 
 create function internal.announce_message() returns trigger language plpgsql as $$
 begin

@@ -15,13 +15,16 @@ export interface AppRoute {
 
 export const TERMINAL_SIGN_IN = '/terminal-login'
 
+/** A shop's own server has nothing to sell. */
+const FIRST_PAGE = import.meta.env?.VITE_FIRST_PAGE === 'sign-in' ? '/auth' : undefined
+
 /** Every address of the application. The most specific path wins, wherever it stands. */
 export const ROUTES: AppRoute[] = [
   // Somebody who starts a till's browser anew types no more than the bare address.
   {
     path: '/',
     load: () => import('@/site/landing/LandingPage'),
-    redirectTo: () => (isRegisteredDevice() ? TERMINAL_SIGN_IN : undefined),
+    redirectTo: () => (isRegisteredDevice() ? TERMINAL_SIGN_IN : FIRST_PAGE),
     webOnly: true,
   },
   { path: '/enterprise', load: () => import('@/site/enterprise/EnterprisePage'), webOnly: true },

@@ -1,0 +1,174 @@
+import { loadSchema } from '../schema/load'
+import { PLATFORM } from '../schema/recordSchema'
+import type { Sql } from './database'
+
+/*
+ * What this release asks of the rows of the last one. `renew.test.ts` names what is missing here; it goes when the release after
+ * next is made, for nobody skips two.
+ */
+
+/**
+ * What a column holds in older rows, where it can't be empty and has no default, or where its kind has changed: an expression
+ * over the old row, by `schema.table.column`.
+ */
+const FIRST_VALUES: Record<string, string> = {}
+
+/** Columns and tables that this release has given up, with what they held. */
+const GIVEN_UP: readonly string[] = []
+
+/** What companies get when they open since this release, for those that are open already. */
+const LATE_GIFTS: readonly string[] = []
+
+/** Where tables lie, and procedures. Live channels keep nothing that outlasts a start. */
+const SCHEMAS = ['public', 'internal', 'access', 'imports', 'auth', 'storage', 'realtime']
+const FORGOTTEN = ['realtime', 'imports']
+const KEPT = SCHEMAS.filter((name) => !FORGOTTEN.includes(name))
+const BEFORE = 'before_'
+
+interface Table {
+  home: string
+  name: string
+  old: string
+  /** All that can be written, and of these what the old table has too. */
+  columns: string[]
+  common: string[]
+  /** Can't be empty, and the old rows have none. */
+  missing: string[]
+  isSeeded: boolean
+}
+
+/** Each table beside the one that it was: in the same schema, or else the only one of its name, for some move to another. */
+const PAIRS = `
+  select new.oid as new, old.oid as old, n.nspname as home, new.relname as name
+  from pg_class new join pg_namespace n on n.oid = new.relnamespace
+  cross join lateral (
+    select o.oid from pg_class o join pg_namespace m on m.oid = o.relnamespace
+    where o.relname = new.relname and o.relkind = 'r' and starts_with(m.nspname, '${BEFORE}')
+    order by m.nspname = '${BEFORE}' || n.nspname desc limit 1) as old
+  where new.relkind = 'r' and n.nspname = any ($1) and new.relname <> 'deployment'`
+
+/** What old and new have in common. A column that is new begins with its default. */
+const TABLES = `
+  select home, name, pairs.old::regclass::text as old,
+    array_agg(quote_ident(a.attname) order by a.attnum) as columns,
+    coalesce(array_agg(quote_ident(a.attname)) filter (where old.attname is not null), '{}') as common,
+    coalesce(array_agg(quote_ident(a.attname))
+      filter (where old.attname is null and a.attnotnull and not a.atthasdef and a.attidentity = ''), '{}') as missing,
+    (xpath('//c/text()', query_to_xml(format('select exists (select from %I.%I) as c', home, name), false, true, '')))[1]::text = 'true'
+      as "isSeeded"
+  from (${PAIRS}) as pairs
+  join pg_attribute a on a.attrelid = pairs.new and a.attnum > 0 and not a.attisdropped and a.attgenerated = ''
+  left join pg_attribute old on old.attrelid = pairs.old and old.attname = a.attname and not old.attisdropped
+  group by pairs.new, pairs.old, home, name order by home, name`
+
+/** Columns that went, and whole tables. */
+const LOST = `
+  select distinct substr(n.nspname, ${BEFORE.length + 1}) || '.' || old.relname ||
+      case when pairs.new is null then '' else '.' || a.attname end as name,
+    format('select exists (select from %I.%I where %s) as holds', n.nspname, old.relname,
+      case when pairs.new is null then 'true' else format('%I is not null', a.attname) end) as question
+  from pg_class old join pg_namespace n on n.oid = old.relnamespace
+  join pg_attribute a on a.attrelid = old.oid and a.attnum > 0 and not a.attisdropped and a.attgenerated = ''
+  left join (${PAIRS}) as pairs on pairs.old = old.oid
+  left join pg_attribute kept on kept.attrelid = pairs.new and kept.attname = a.attname and not kept.attisdropped
+  where old.relkind = 'r' and n.nspname = any (select '${BEFORE}' || unnest($1::text[])) and kept.attname is null
+    and old.relname <> 'deployment'
+  order by 1`
+
+const SEQUENCES = `
+  select setval(format('%I.%I', new.schemaname, new.sequencename)::regclass, old.last_value)
+  from pg_sequences new join pg_sequences old
+    on old.schemaname = '${BEFORE}' || new.schemaname and old.sequencename = new.sequencename
+  where old.last_value is not null`
+
+/** References that the old rows were never held to: made once more, for that is when Postgres looks at all rows. */
+const NEW_KEYS = `
+  with keys as (
+    select conrelid, n.nspname as home, relname as name, conname,
+      regexp_replace(pg_get_constraintdef(k.oid), '${BEFORE}|\\mpublic\\.', '', 'g') as definition
+    from pg_constraint k join pg_class on pg_class.oid = conrelid join pg_namespace n on n.oid = relnamespace
+    where contype = 'f'
+  )
+  select format('alter table %1$I.%2$I drop constraint %3$I, add constraint %3$I %4$s', home, name, conname, definition) as line
+  from keys where home = any ($1) and not exists (
+    select from keys old where old.home = '${BEFORE}' || keys.home and (old.name, old.definition) = (keys.name, keys.definition))`
+
+/** What this release has no place for, without having given it up. */
+async function findLost(sql: Sql): Promise<{ name: string; question: string }[]> {
+  const { rows } = await sql.query<{ name: string; question: string }>(LOST, [KEPT])
+  return rows.filter(({ name }) => !GIVEN_UP.includes(name))
+}
+
+/** An older release started by mistake would throw away what the newer one has learnt to keep. Gives what is lost without harm. */
+async function refuseLoss(sql: Sql): Promise<string[]> {
+  const held: string[] = []
+  const lost = await findLost(sql)
+  for (const { name, question } of lost) {
+    const { rows } = await sql.query<{ holds: boolean }>(question)
+    if (rows[0]!.holds) held.push(name)
+  }
+  if (held.length > 0) {
+    throw new Error(
+      `This release has no place for ${held.join(', ')}. Is it older than the one that ran last?`,
+    )
+  }
+  return lost.map(({ name }) => name)
+}
+
+async function moveRows(sql: Sql, { home, name, old, columns, common, missing, isSeeded }: Table) {
+  const table = `${home}.${name}`
+  const given = (column: string) => FIRST_VALUES[`${table}.${column}`]
+  const unknown = missing.filter((column) => !given(column))
+  if (unknown.length > 0) {
+    const { rows } = await sql.query(`select from ${old} limit 1`)
+    if (rows.length > 0) {
+      throw new Error(
+        `Older rows of ${table} have no ${unknown.join(', ')}, which can't be empty: say in FIRST_VALUES what they get.`,
+      )
+    }
+    return
+  }
+  const into = columns.filter((column) => common.includes(column) || given(column))
+  const from = into.map((column) => given(column) ?? column)
+  const insert = `insert into ${table} (${into.join(', ')}) overriding system value select ${from.join(', ')} from ${old}`
+  if (!isSeeded) return sql.exec(insert)
+  // Lists that come with the schema. The server's own are this release's; of the others people may have changed what was there.
+  if (home === 'internal') return sql.exec(`${insert} on conflict do nothing`)
+  const all = columns.join(', ')
+  await sql.exec(`
+    create temporary table seeded on commit drop as select ${all} from ${table};
+    delete from ${table};
+    ${insert};
+    insert into ${table} (${all}) overriding system value select ${all} from seeded on conflict do nothing;
+    drop table seeded`)
+}
+
+/**
+ * Gives a database that is in use the schema of this release: it is made anew, exactly as for a new company, and the rows move
+ * over. To be called in a transaction: what doesn't succeed then has changed nothing. Gives the columns and tables that went, all
+ * of them empty.
+ */
+export async function renewSchema(sql: Sql): Promise<string[]> {
+  await sql.exec('drop publication if exists supabase_realtime')
+  for (const schema of SCHEMAS) await sql.exec(`alter schema ${schema} rename to ${BEFORE}${schema}`)
+  await sql.exec(
+    'create schema public; grant usage on schema public to public; set local search_path = public',
+  )
+  await sql.exec(PLATFORM)
+  await loadSchema(sql)
+  const lost = await refuseLoss(sql)
+
+  // Keys run in a circle, and triggers would do again what they did then.
+  await sql.exec('set local session_replication_role = replica')
+  const { rows: tables } = await sql.query<Table>(TABLES, [KEPT])
+  for (const table of tables) await moveRows(sql, table)
+  await sql.exec(SEQUENCES)
+  await sql.exec('set local session_replication_role = origin')
+  const { rows: keys } = await sql.query<{ line: string }>(NEW_KEYS, [KEPT])
+  for (const { line } of keys) await sql.exec(line)
+  for (const gift of LATE_GIFTS) await sql.exec(gift)
+  for (const schema of SCHEMAS) await sql.exec(`drop schema ${BEFORE}${schema} cascade`)
+  // Without it the first hours plan each query as for empty tables.
+  await sql.exec('analyze')
+  return lost
+}

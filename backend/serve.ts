@@ -1,0 +1,69 @@
+import { buildApplication, builtApplication } from './application'
+import { carriersOf } from './delivery/carriers'
+import { startDelivery } from './delivery/deliver'
+import { inviteFirstOperator } from './firstOperator'
+import { startBackend } from './server'
+import { StartError } from './startError'
+import { startTimedJobs } from './timedJobs'
+
+/*
+ * The start for companies: real messages, no demonstration and nothing that only practises.
+ */
+
+/** What nobody can do without, and how it looks. */
+const NEEDED: Record<string, [form: RegExp, what: string]> = {
+  TILLORA_PUBLIC_URL: [/^https:\/\/[^/]+$/, 'the address that people open, such as https://till.example'],
+  MAIL_URL: [/^smtps?:\/\//, 'the mail server, such as smtps://user:password@mail.example'],
+  MAIL_FROM: [/@/, 'the sender of mails, such as Tillora <till@shop.example>'],
+  OPERATOR_EMAIL: [/^\S+@\S+$/, 'who runs this installation'],
+  VITE_TURNSTILE_SITE_KEY: [/./, "the bot check's site key: free, for the address above"],
+  TURNSTILE_SECRET_KEY: [/./, 'its secret key'],
+}
+
+const DATABASE = /^postgres(ql)?:\/\//
+
+/** Settings of a practice start, which would open doors here. */
+const FOR_PRACTICE = ['TURNSTILE_BYPASS', 'CARD_CHECKOUT', 'WEB_SHOPS_ANYWHERE']
+
+function checkSettings(env: NodeJS.ProcessEnv): void {
+  const missing = Object.entries(NEEDED).filter(([name, [form]]) => !form.test(env[name] ?? ''))
+  const lines = missing.map(([name, [, what]]) => `  ${name}: ${what}`)
+  if (env.DATABASE_URL && !DATABASE.test(env.DATABASE_URL)) {
+    lines.push('  DATABASE_URL: the database server, such as postgres://user:password@127.0.0.1/tillora')
+  }
+  if (lines.length > 0) {
+    throw new StartError(
+      `These settings are missing or have another form (docs/hosting.md):\n${lines.join('\n')}`,
+    )
+  }
+}
+
+async function serve(): Promise<void> {
+  checkSettings(process.env)
+  await buildApplication(console.log)
+  const backend = await startBackend({
+    settings: Object.fromEntries(FOR_PRACTICE.map((name) => [name, ''])),
+    purpose: 'business',
+    site: () => builtApplication(),
+  })
+  const { context } = backend
+  const carriers = carriersOf(context.setting)
+  if (!carriers.sms) console.warn('No SMS are sent: codes by phone never arrive (SMS_GATEWAY_URL).')
+  const stopDelivery = await startDelivery(context.db, carriers)
+  const email = context.setting('OPERATOR_EMAIL')!
+  if (await inviteFirstOperator(context, email)) console.log(`${email} gets a mail with the way in.`)
+  const stopTimedJobs = startTimedJobs(context)
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+    process.once(signal, async () => {
+      await Promise.all([stopTimedJobs(), stopDelivery()])
+      await backend.close()
+      process.exit()
+    })
+  }
+  console.log(`Tillora answers at ${backend.url} for ${context.publicUrl()}.`)
+}
+
+serve().catch((error: Error) => {
+  console.error(error instanceof StartError ? error.message : error)
+  process.exit(1)
+})

@@ -1,0 +1,12 @@
+-- Once, by the database server's own administrator; then restart it for the last line:
+--   sudo -u postgres psql -v password=CHOOSE_ONE -f deploy/database.sql && sudo systemctl restart postgresql
+create role anon nologin noinherit;
+create role authenticated nologin noinherit;
+create role service_role nologin noinherit bypassrls;
+create role tillora login password :'password';
+grant anon, authenticated, service_role to tillora;
+-- Backups come back with triggers and keys switched off, and so does the data of an earlier release.
+grant set on parameter session_replication_role to tillora;
+create database tillora owner tillora;
+-- A new release makes its tables beside the old ones, and holds them all.
+alter system set max_locks_per_transaction = 512;

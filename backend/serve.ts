@@ -40,6 +40,8 @@ function checkSettings(env: NodeJS.ProcessEnv): void {
 
 async function serve(): Promise<void> {
   checkSettings(process.env)
+  // Pages ask for the bot check only at the address that they know to be theirs.
+  process.env.VITE_PRODUCTION_ORIGIN ||= process.env.TILLORA_PUBLIC_URL
   await buildApplication(console.log)
   const backend = await startBackend({
     settings: Object.fromEntries(FOR_PRACTICE.map((name) => [name, ''])),

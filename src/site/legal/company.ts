@@ -12,7 +12,7 @@ const DETAILS = {
   officer: set.VITE_OWNER_INFORMATION_OFFICER || '[information officer]',
   email: email ? `[${email}](mailto:${email})` : '[email address]',
   plainEmail: email || '[email address]',
-  draft: '[Draft: the final wording is still to come, and so is what stands in brackets.]',
+  draft: '[Draft: the owner has still to confirm the wording, and to fill in what stands in brackets.]',
 }
 
 /** Puts the company's details where a legal text names them, as in {registration}. */

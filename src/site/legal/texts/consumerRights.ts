@@ -48,7 +48,7 @@ You may see the personal data that we hold about you, and have it corrected or d
 ## 10. How to Complain
 
 1. **Tell us:** write to {email}, with what happened and what you would like us to do.
-2. **Give us time:** we answer within [the number of business days].
+2. **Give us time:** we answer within [number of business days].
 3. **Go to the Ombud:** the [Consumer Goods & Services Ombud](https://www.cgso.org.za), telephone 0860 000 272, hears complaints for free.
 4. **Go to the Commission:** the [National Consumer Commission](https://thencc.org.za) can investigate.
 5. **Go to court:** a consumer court, the Small Claims Court or another court can decide.

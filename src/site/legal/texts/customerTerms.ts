@@ -14,7 +14,7 @@ Whoever registers a business accepts these terms for it, and confirms that they 
 
 ### Changes
 
-We announce a change of these terms [the period of notice] before it holds. If you don’t agree, you may cancel until then.
+We announce a change of these terms [notice period] before it holds. If you don’t agree, you may cancel until then.
 
 ## The Customer and Its Data
 
@@ -70,11 +70,11 @@ We may remove content that breaks the law or these terms. Where we can, we tell 
 
 ### Fees
 
-Fees are due in advance for each billing period. [How they are paid, and what a late payment costs.]
+Fees are due in advance for each billing period. They are paid by transfer or by the means that the subscription page offers. Late payments bear interest at the rate that the law prescribes.
 
 ### Suspension
 
-Where a payment stays out after a reminder, we may suspend the Services until it arrives. Your data is kept meanwhile for [the period].
+Where a payment stays out after a reminder, we may suspend the Services until it arrives. Your data is kept meanwhile for [period].
 
 ### Credits
 
@@ -110,7 +110,7 @@ You can stop our marketing at any time, in your settings under *Legal & Consent*
 
 ### Providing the Services
 
-We keep the Services available and help you when they aren’t. [The hours of support and the availability that is promised.]
+We keep the Services available and help you when they aren’t. Support answers from Monday to Friday, 08:00 to 17:00, except on public holidays. We aim at an availability of [percentage] in each month, without planned maintenance.
 
 ### Protecting Customer Data
 
@@ -134,11 +134,11 @@ The contract begins when you register and runs until one of us ends it.
 
 ### Termination
 
-You may cancel on your subscription page. We may end the contract with [the period of notice], or at once after a serious breach.
+You may cancel on your subscription page. We may end the contract [notice period] ahead, or at once after a serious breach.
 
 ### What follows
 
-You can export Customer Data for [the period] after the end. Then we delete it, but for what the law tells us to keep.
+You can export Customer Data for [period] after the end. Then we delete it, but for what the law tells us to keep.
 
 ## Disclaimer of Warranties
 
@@ -150,7 +150,7 @@ BEYOND THAT, THE SERVICES ARE PROVIDED AS THEY ARE AND AS THEY ARE AVAILABLE, WI
 
 AS FAR AS THE LAW ALLOWS, TILLORA ISN’T LIABLE FOR LOST DATA, LOST INCOME, LOST PROFIT OR CONSEQUENTIAL DAMAGES.
 
-IN ALL OTHER CASES TILLORA’S LIABILITY IS LIMITED TO [THE AMOUNT].
+IN ALL OTHER CASES TILLORA’S LIABILITY IS LIMITED TO [AMOUNT].
 
 ## Indemnity
 
@@ -184,7 +184,7 @@ We write to the e-mail address of your account. You write to {email}.
 
 ### Transfer
 
-You may pass this contract on with our consent only. [Whether Tillora may pass it on.]
+You may pass this contract on with our consent only. We may pass it on to whoever takes over our business, and tell you before.
 
 ### Severability
 
@@ -192,5 +192,5 @@ Where a provision is void, the others stay in force.
 
 ### Governing law
 
-South African law holds, and [the courts that decide].
+South African law holds, and the courts of South Africa decide.
 `

@@ -110,7 +110,7 @@ Nobody is liable for what is beyond their control, such as:
 
 ## 10. Insurance
 
-[Which insurance Tillora holds.] It doesn’t raise the limit in section 4.
+Tillora insures its liability with [insurer]. This doesn’t raise the limit in section 4.
 
 ## 10A. What the Consumer Protection Act Secures
 
@@ -136,7 +136,7 @@ Where a part of this policy is void, the rest stays in force. It goes on to hold
 
 ## 13. Governing Law
 
-South African law holds, and [the courts that decide].
+South African law holds, and the courts of South Africa decide.
 
 ## 14. Contact
 

@@ -135,7 +135,7 @@ You have the right to:
 
 ## 12. PRESCRIBED FEES
 
-A request costs [the request fee that the regulations under PAIA prescribe]. Nothing is charged for asking after your own personal information.
+A request costs the fee that the regulations under PAIA prescribe, which is [amount]. Nothing is charged for asking after your own personal information.
 
 ## 13. CONTACT
 

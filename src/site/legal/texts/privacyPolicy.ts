@@ -57,17 +57,17 @@ The application is made for businesses. We don’t knowingly collect data of chi
 
 We sell no personal data. We pass it on to:
 
-- **Service providers** who work for us under contract: [hosting, e-mail, SMS and payment providers].
+- **Service providers** who work for us under contract: hosting, e-mail, SMS and payment providers.
 - **Partners that you connect**, such as an online shop or a delivery platform.
 - **Authorities**, where the law obliges us.
 
 ## Transfers to Other Countries
 
-Data is stored in [the country]. Where a provider processes it elsewhere, a law or a contract protects it there as the *Protection of Personal Information Act* does.
+Data is stored in [country]. Where a provider processes it elsewhere, a law or a contract protects it there as the *Protection of Personal Information Act* does.
 
 ## How Long We Keep It
 
-We keep data as long as you use the Services, and then for [the period]. Tax and accounting records are kept for as long as the law prescribes.
+We keep data as long as you use the Services, and then for [period]. Tax and accounting records are kept for as long as the law prescribes.
 
 ## Your Rights
 

@@ -31,11 +31,11 @@ Many companies use the same platform, and none sees another’s data:
 
 ### Hosts
 
-Servers run at [the hosting provider], which secures its buildings, power and hardware.
+Servers run at [hosting provider], which secures its buildings, power and hardware.
 
 ### Network
 
-The application is reached over encrypted connections only. [How the network is shielded.]
+The application is reached over encrypted connections only. Servers accept connections only where the application needs them, and whoever fails to sign in too often is shut out for a while.
 
 ### Application security
 
@@ -56,11 +56,11 @@ Each change is tested before it is released. Tills take a new version between tw
 
 ## Intrusion Detection
 
-We watch for unusual sign-ins and requests. [What is watched, and by whom.]
+We watch for unusual sign-ins and requests. The application records failed attempts, blocks addresses that go on trying, and shows both to our own staff.
 
 ## Security Logs
 
-Logs are kept for [the period] and are read by those only who need them.
+Logs are kept for [period] and are read by those only who need them.
 
 ## Incident Management
 
@@ -73,7 +73,7 @@ When data is in danger, we:
 
 ## Encryption
 
-Data is encrypted on its way, and stored encrypted [by the hosting provider].
+Data is encrypted on its way, and stored encrypted by our hosting provider.
 
 ## Reliability
 
@@ -83,11 +83,11 @@ Tills go on selling without a network. What they have sold is sent as soon as th
 
 ### Backups
 
-The database is backed up [how often], and backups are kept for [the period].
+The database is backed up every [number of hours], and backups are kept for [period].
 
 ### Recovery
 
-We try out [how often] that a backup can be restored.
+Every [number of months] we try out that a backup can be restored.
 
 ### Your own exports
 
@@ -95,21 +95,26 @@ You can export your products, sales and reports at any time.
 
 ## Where Data Is Stored
 
-Customer Data is stored in [the country].
+Customer Data is stored in [country].
 
 ## Return and Deletion of Customer Data
 
-After the end of a contract you can export Customer Data for [the period]. Then it is deleted, and disappears from the backups within [the period].
+After the end of a contract you can export Customer Data for [period]. Then it is deleted, and disappears from the backups within [period].
 
 ## Personnel
 
-Our people are bound to confidentiality. [How they are vetted and trained.]
+Our people are bound to confidentiality. Before they begin, their references are checked and they learn how to handle personal data.
 
 ## Subprocessors
 
-[The companies that process Customer Data for Tillora, and what each does.]
+These companies process Customer Data for us:
+
+- **[hosting provider]:** servers, database and backups;
+- **[e-mail provider]:** the sending of e-mails;
+- **[SMS provider]:** the sending of SMS messages;
+- **[payment provider]:** payments of subscriptions.
 
 ## Reporting Security Issues
 
-If you have found a weakness, please tell us first, at {email}. We answer within [the period].
+If you have found a weakness, please tell us first, at {email}. We answer within [period].
 `

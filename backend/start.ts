@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { buildApplication, builtApplication, liveApplication } from './application'
 import { signInList } from './seed/signInList'
+import { tradeOn } from './seed/tradeOn'
 import { type Backend, startBackend } from './server'
 import { StartError } from './startError'
 import { startTimedJobs } from './timedJobs'
@@ -27,7 +28,9 @@ async function start(): Promise<void> {
     settings.PAYMENT_GATEWAY_URL = `${backend.url}/functions/v1/practice-gateway`
   }
   await printMessages(backend)
-  stopOnSignal(backend, startTimedJobs(backend.context))
+  const stopTimedJobs = startTimedJobs(backend.context)
+  const stopTrading = startTrading(backend)
+  stopOnSignal(backend, () => Promise.all([stopTimedJobs(), stopTrading()]))
   say(`\n${signInList()}\n\n  Tillora is ready: ${backend.url}\n\n  Stop it with Ctrl+C.\n`)
 }
 
@@ -48,10 +51,22 @@ async function printMessages({ context: { db } }: Backend): Promise<void> {
   })
 }
 
-function stopOnSignal(backend: Backend, stopTimedJobs: () => Promise<void>): void {
+/** Whoever looks at the demonstration finds a day in full swing. Nobody waits for it. */
+function startTrading({ context: { db } }: Backend): () => Promise<void> {
+  const closing = new AbortController()
+  const trading = tradeOn(db, closing.signal).catch((error) =>
+    console.error('The demonstration could not trade on:', error),
+  )
+  return () => {
+    closing.abort()
+    return trading
+  }
+}
+
+function stopOnSignal(backend: Backend, stopWork: () => Promise<unknown>): void {
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.once(signal, async () => {
-      await stopTimedJobs()
+      await stopWork()
       await backend.close()
       process.exit()
     })

@@ -97,7 +97,14 @@ function payFor(random: Random, total: number, atTable: boolean, onAccount: bool
   return [{ method: 'card', amount: total, tip }]
 }
 
-function makeSale(random: Random, branch: SeededBranch, dayOffset: number, place: number): SeededSale {
+/** A stranger is no member, and pays by cash or card. */
+export function makeSale(
+  random: Random,
+  branch: SeededBranch,
+  dayOffset: number,
+  place: number,
+  { isStranger = false } = {},
+): SeededSale {
   const isRestaurant = branch === RESTAURANT
   const hour = pick(random, isRestaurant ? RESTAURANT_HOURS : SHOP_HOURS)
   const minute = String(Math.floor(random() * 60)).padStart(2, '0')
@@ -115,7 +122,7 @@ function makeSale(random: Random, branch: SeededBranch, dayOffset: number, place
   const full = lines.reduce((sum, line) => sum + line.total, 0)
   const totals = totalsOf(lines, random() < 0.05 ? roundCents(full / 10) : 0)
 
-  const patron = random() < 0.25 ? pick(random, SEEDED_PATRONS) : undefined
+  const patron = !isStranger && random() < 0.25 ? pick(random, SEEDED_PATRONS) : undefined
   const table = isRestaurant && random() < 0.7 ? String(1 + Math.floor(random() * 10)) : undefined
   const payments = payFor(random, totals.total, Boolean(table), patron === ACCOUNT_HOLDER && isRestaurant)
   return {

@@ -1,0 +1,292 @@
+import { roundCents } from '../../src/shared/money'
+import { addDays, sastDateString, type TradingDate } from '../../src/shared/tradingDay'
+import type { Database, Sql } from '../db/database'
+import { recordSales, type SaleItem } from '../functions/sync-terminal-data/syncSale'
+import closeShift from '../functions/sync-terminal-data/syncTerminalShiftClose'
+import { DEMO_TENANT_ID, RESTAURANT, type SeededBranch, SHOP } from './company'
+import { makeSale, type SeededSale } from './history'
+import { dateOpenOrders } from './openOrders'
+import { staffOf } from './people'
+import { at, randomFrom } from './rows'
+import { terminalsOf } from './terminals'
+
+const FLOAT = 500
+const OPENED = '07:30'
+const COUNTED = '22:30'
+/** As late as can be: a till asks what to do about its open day once the last closure is a day old. */
+const CLOSED = '23:58'
+const PLACES = 30
+const DAY_MS = 86_400_000
+/** As long as a till may wait for its turn at the embedded database. */
+const PAUSE_MS = 50
+
+const offsetOf = (date: string) => Math.round((Date.parse(date) - Date.parse(sastDateString())) / DAY_MS)
+
+/** What a branch sells on a day: the same whenever somebody asks. */
+function salesOf(branch: SeededBranch, date: string): (SeededSale & { soldAt: number })[] {
+  const random = randomFrom(Date.parse(date) / DAY_MS + branch.code.charCodeAt(0))
+  const count = PLACES - Math.floor(random() * 8)
+  const dayOffset = offsetOf(date)
+  return Array.from({ length: count }, (_, place) => {
+    const sale = makeSale(random, branch, dayOffset, place, { isStranger: true })
+    return { ...sale, soldAt: Date.parse(at(dayOffset, sale.time)) }
+  }).sort((one, other) => one.soldAt - other.soldAt)
+}
+
+/** As a till sends it. */
+function itemOf(sale: SeededSale & { soldAt: number }, order_number: string, byCard: boolean): SaleItem {
+  const { branch, staff, table, lines, total, tax, discount } = sale
+  const payments = byCard ? [{ method: 'card', amount: total }] : sale.payments
+  const tip = payments[0]!.tip ?? 0
+  const client_sale_id = `pos_${sale.soldAt}_${crypto.randomUUID().slice(0, 8)}`
+  return {
+    client_sale_id,
+    sale: {
+      client_sale_id,
+      branch_id: branch.id,
+      terminal_id: sale.terminalId,
+      user_id: staff.id,
+      waiter_id: staff.id,
+      order_number,
+      order_type: table ? 'dine-in' : 'takeaway',
+      order_status: 'pending',
+      payment_status: 'completed',
+      payment_method: payments.length > 1 ? 'split' : payments[0]!.method,
+      // Its number alone: a guest who sits there now stays.
+      table_number: table,
+      subtotal: roundCents(total - tax),
+      tax_amount: tax,
+      discount_amount: discount,
+      tip_amount: tip,
+      total_amount: total,
+      created_at: new Date(sale.soldAt).toISOString(),
+    },
+    sale_items: lines.map(({ product, quantity, price, total: subtotal, choices }) => ({
+      id: crypto.randomUUID(),
+      product_id: product.id,
+      quantity,
+      unit_price: price,
+      subtotal,
+      modifiers: choices.map((choice) => ({
+        id: crypto.randomUUID(),
+        name: choice.name,
+        priceAdjustment: choice.price,
+      })),
+    })),
+    order_items: [],
+    pos_payments: payments.map(({ method, amount, tendered, tip }) => ({
+      id: crypto.randomUUID(),
+      payment_method: method,
+      amount,
+      tendered,
+      tip_amount: tip,
+    })),
+    discount: discount
+      ? {
+          id: crypto.randomUUID(),
+          discount_type: 'fixed',
+          discount_value: discount,
+          reason: 'POS discount',
+          applied_by: staff.id,
+        }
+      : null,
+    tip: tip
+      ? {
+          id: crypto.randomUUID(),
+          waiter_id: staff.id,
+          branch_id: branch.id,
+          tip_amount: tip,
+          tip_type: 'card',
+        }
+      : null,
+    stock_unit_ids: [],
+    quote_ids: [],
+    open_sale_id: null,
+  }
+}
+
+/** Sells what a branch sells between two moments of a day, through the door of its tills. */
+async function sell(
+  sql: Sql,
+  branch: SeededBranch,
+  date: string,
+  { after, until, byCard }: { after: number; until: number; byCard: boolean },
+): Promise<void> {
+  const sales = salesOf(branch, date).filter(({ soldAt }) => soldAt > after && soldAt <= until)
+  const { rows: numbers } = await sql.query<{ number: string }>(
+    'select internal.order_number($1, $2) as number from generate_series(1, $3::integer)',
+    [branch.code, date, sales.length],
+  )
+  const items = sales.map((sale, index) => itemOf(sale, numbers[index]!.number, byCard))
+  const place = { branchId: branch.id, terminalId: null, tenantId: DEMO_TENANT_ID, isKiosk: false }
+  const refused = (await recordSales(sql, place, items)).find(({ ok }) => !ok)
+  if (refused) throw new Error(`A sale of the demonstration was refused: ${JSON.stringify(refused)}`)
+  await sql.query(
+    `update stock_movements set created_at = sales.created_at, moved_at = sales.created_at
+     from sales where reference_type = 'sale' and reference_id = sales.id and client_sale_id = any ($1)`,
+    [items.map(({ client_sale_id }) => client_sale_id)],
+  )
+}
+
+async function lastSale(sql: Sql, { id }: SeededBranch, date: string): Promise<number> {
+  const { rows } = await sql.query<{ last: string | null }>(
+    `select max(created_at) as last from sales
+     where branch_id = $1 and trading_date = $2 and payment_status = 'completed'`,
+    [id, date],
+  )
+  return rows[0]!.last ? Date.parse(rows[0]!.last) : 0
+}
+
+/** The rest of a past day, its drawers and its day end. What people have left open on it stays open. */
+async function endDay(sql: Sql, branch: SeededBranch, date: string): Promise<void> {
+  const dayOffset = offsetOf(date)
+  const manager = staffOf(branch, 'branch_manager')[0]!
+  const after = await lastSale(sql, branch, date)
+  const opened_at = new Date(Math.max(after, Date.parse(at(dayOffset, OPENED)))).toISOString()
+  const { rows: drawers } = await sql.query<{ id: string; terminal_id: string; label: string }>(
+    `with opened as (
+       insert into cash_register_sessions (branch_id, terminal_id, user_id, session_number, opening_balance, opened_at, created_at)
+       select $1, id, $2, 'S-' || terminal_code || '-' || $3, ${FLOAT}, $4, $4 from terminals
+       where id = any ($5) and not exists (
+         select from cash_register_sessions where terminal_id = terminals.id and status = 'open')
+       returning id, terminal_id
+     ),
+     floats as (
+       insert into terminal_floats (branch_id, terminal_id, trading_date, opening_float, created_at)
+       select $1, terminal_id, $3::date, ${FLOAT}, $4 from opened
+       where not exists (
+         select from terminal_floats where terminal_id = opened.terminal_id and trading_date = $3::date)
+     )
+     select opened.id, terminal_id, terminal_code as label from opened join terminals on terminals.id = terminal_id`,
+    [branch.id, manager.id, date, opened_at, terminalsOf(branch).map(({ id }) => id)],
+  )
+  await sell(sql, branch, date, {
+    after,
+    until: Date.parse(at(dayOffset, COUNTED)),
+    byCard: drawers.length === 0,
+  })
+  for (const drawer of drawers) await countDrawer(sql, branch, drawer, date)
+
+  const { rows: closure } = await sql.query<{ id: string }>(
+    `insert into day_end_closures (branch_id, trading_date, closed_by, closed_at, created_at, total_revenue, transaction_count)
+     select $1, $2, $3, $4, $4, coalesce(sum(total_amount), 0), count(*) from sales
+     where branch_id = $1 and trading_date = $2 and payment_status = 'completed' returning id`,
+    [branch.id, date, manager.id, at(dayOffset, CLOSED)],
+  )
+  // None where a manager has taken it back.
+  if (closure[0]) await sql.query('select from internal.settle_day_end($1)', [closure[0].id])
+}
+
+async function countDrawer(
+  sql: Sql,
+  branch: SeededBranch,
+  { id, terminal_id, label }: { id: string; terminal_id: string; label: string },
+  trading_date: string,
+): Promise<void> {
+  const { rows } = await sql.query<{ cash: number; card: number; total: number; count: number }>(
+    `select
+       coalesce(sum(amount) filter (where pos_payments.payment_method = 'cash'), 0) as cash,
+       coalesce(sum(amount) filter (where pos_payments.payment_method = 'card'), 0) as card,
+       coalesce(sum(amount), 0) as total, count(distinct sales.id) as count
+     from sales join pos_payments on sale_id = sales.id where cash_session_id = $1`,
+    [id],
+  )
+  const { cash, card, total, count } = rows[0]!
+  const manager = staffOf(branch, 'branch_manager')[0]!
+  // Now and then a coin is missing.
+  const missing = Number(trading_date.slice(-1)) === 4 ? 5 : 0
+  const [cash_expected, cash_counted] = [roundCents(FLOAT + cash), roundCents(FLOAT + cash - missing)]
+  await closeShift.run({
+    sql,
+    place: { branchId: branch.id, terminalId: terminal_id, tenantId: DEMO_TENANT_ID, isKiosk: false },
+    fields: {
+      item: {
+        client_closure_id: `tsc_${id}`,
+        branch_id: branch.id,
+        terminal_id,
+        terminal_label: label,
+        trading_date,
+        shift_number: 1,
+        shift_label: 'Shift 1',
+        closed_by: manager.id,
+        closed_by_name: manager.name,
+        closed_at: at(offsetOf(trading_date), COUNTED),
+        opening_float: FLOAT,
+        cash_counted,
+        cash_expected,
+        cash_variance: -missing,
+        card_counted: card,
+        card_expected: card,
+        card_variance: 0,
+        total_revenue: total,
+        transaction_count: count,
+        cash_session_id: id,
+        count: { total_cash_sales: cash, total_card_sales: card, total_sales: total, denominations: [] },
+      },
+    },
+  } as never)
+}
+
+const DAYS_BETWEEN_DELIVERIES = 7
+
+/** Once a week each supplier brings what was sold since. Their invoices wait for the office. */
+async function restock(sql: Sql, branch: SeededBranch): Promise<void> {
+  const { rows } = await sql.query<{ id: string }>(
+    `with last as (
+       select max(received_date) as at from grv_headers where branch_id = $2 and status = 'received'
+     ),
+     line as (
+       select product_id, ceil(-sum(quantity)) as quantity, supplier_id, name, cost_excl, vat_type
+       from stock_movements join last on stock_movements.created_at > last.at join products on products.id = product_id
+       where branch_id = $2 and reference_type = 'sale' and balance_after is not null and supplier_id is not null
+         and last.at < now() - make_interval(days => ${DAYS_BETWEEN_DELIVERIES})
+       group by product_id, products.id having sum(quantity) < 0
+     ),
+     voucher as (
+       insert into grv_headers (tenant_id, branch_id, supplier_id, grv_number, supplier_invoice_number, received_date)
+       select $1, $2, supplier_id, next_document_number($1, $2, 'grv', 'GRV'), 'INV-' || upper(left(supplier_id::text, 4))
+         || to_char(now(), 'MMDD'), now()
+       from (select distinct supplier_id from line) as suppliers
+       returning id, supplier_id
+     ),
+     lines as (
+       insert into grv_lines (grv_id, product_id, product_name, quantity_ordered, quantity_received, unit_cost, vat_rate, tax_code)
+       select voucher.id, product_id, name, quantity, quantity, cost_excl,
+         case vat_type when 'zero' then 0 else 15 end, case vat_type when 'zero' then 'Zero' else 'Standard' end
+       from line join voucher using (supplier_id)
+     )
+     select id from voucher`,
+    [DEMO_TENANT_ID, branch.id],
+  )
+  await sql.query(`update grv_headers set status = 'received' where id = any ($1)`, [
+    rows.map(({ id }) => id),
+  ])
+}
+
+/**
+ * The demonstration's stores have gone on trading while nobody looked: past days are finished and closed, and today has been
+ * traded until now. What people have typed stays as it is. One day of one store at a time, so that tills are heard between.
+ */
+export async function tradeOn(db: Database, signal?: AbortSignal): Promise<void> {
+  const today = sastDateString()
+  await db.transaction(dateOpenOrders)
+  for (const branch of [RESTAURANT, SHOP]) {
+    const { rows } = await db.query<{ last: string | null }>(
+      `select max(trading_date)::text as last from day_end_closures where branch_id = $1 and status <> 'reopened'`,
+      [branch.id],
+    )
+    // Somebody has deleted the store.
+    if (!rows[0]?.last) continue
+    for (let date = addDays(rows[0].last as TradingDate, 1); date < today; date = addDays(date, 1)) {
+      if (signal?.aborted) return
+      await db.transaction((sql) => endDay(sql, branch, date))
+      await new Promise((resolve) => setTimeout(resolve, PAUSE_MS))
+    }
+    await db.transaction(async (sql) => {
+      await restock(sql, branch)
+      const after = await lastSale(sql, branch, today)
+      // By card: nobody has opened a drawer yet.
+      await sell(sql, branch, today, { after, until: Date.now(), byCard: true })
+    })
+  }
+}

@@ -19,19 +19,26 @@ export async function buildDatabase(sql: Sql, purpose: Purpose = 'demonstration'
   await sql.exec(PLATFORM)
   await loadSchema(sql)
   await (purpose === 'business' ? seedDeployment(sql) : seed(sql))
-  await noteDeployment(sql, { schema_fingerprint: schemaFingerprint(), seeded_on: today(), purpose })
+  await noteDeployment(sql, {
+    schema_fingerprint: schemaFingerprint(),
+    seeded_on: today(),
+    purpose,
+    told: [],
+  })
 }
 
 export interface Deployment {
   schema_fingerprint: string
   seeded_on: string
   purpose: Purpose
+  told: string[]
 }
 
 /** Also of an earlier release, whose databases were demonstrations. */
 export async function readDeployment(sql: Sql): Promise<Deployment | undefined> {
   const { rows } = await sql.query<Deployment>(
-    `select schema_fingerprint, seeded_on, coalesce(to_jsonb(made) ->> 'purpose', 'demonstration') as purpose
+    `select schema_fingerprint, seeded_on, coalesce(to_jsonb(made) ->> 'purpose', 'demonstration') as purpose,
+       array(select jsonb_array_elements_text(to_jsonb(made) -> 'told')) as told
      from internal.deployment made`,
   )
   return rows[0]
@@ -39,11 +46,11 @@ export async function readDeployment(sql: Sql): Promise<Deployment | undefined> 
 
 async function noteDeployment(
   sql: Sql,
-  { schema_fingerprint, seeded_on, purpose }: Deployment,
+  { schema_fingerprint, seeded_on, purpose, told }: Deployment,
 ): Promise<void> {
   await sql.query(
-    'insert into internal.deployment (schema_fingerprint, seeded_on, purpose) values ($1, $2, $3)',
-    [schema_fingerprint, seeded_on, purpose],
+    'insert into internal.deployment (schema_fingerprint, seeded_on, purpose, told) values ($1, $2, $3, $4)',
+    [schema_fingerprint, seeded_on, purpose, told],
   )
 }
 

@@ -10,7 +10,7 @@ import { day, idOf, insertRows } from './rows'
 const tenant_id = DEMO_TENANT_ID
 const book_id = DEMO_BOOK_ID
 
-const clientIdOf = (name: string) => idOf('client', name)
+export const clientIdOf = (name: string) => idOf('client', name)
 const BANK = idOf('bank account')
 const PETTY_CASH = idOf('petty cash')
 

@@ -8,6 +8,7 @@ import { makeSale, type SeededSale } from './history'
 import { dateOpenOrders } from './openOrders'
 import { staffOf } from './people'
 import { at, randomFrom } from './rows'
+import { tellStory } from './story/story'
 import { terminalsOf } from './terminals'
 
 const FLOAT = 500
@@ -269,6 +270,7 @@ async function restock(sql: Sql, branch: SeededBranch): Promise<void> {
  */
 export async function tradeOn(db: Database, signal?: AbortSignal): Promise<void> {
   const today = sastDateString()
+  await tellStory(db)
   await db.transaction(dateOpenOrders)
   for (const branch of [RESTAURANT, SHOP]) {
     const { rows } = await db.query<{ last: string | null }>(

@@ -7,7 +7,9 @@ create table internal.deployment (
   only_row boolean primary key default true check (only_row),
   schema_fingerprint text not null,
   seeded_on date not null,
-  purpose text not null check (purpose in ('demonstration', 'business'))
+  purpose text not null check (purpose in ('demonstration', 'business')),
+  -- Chapters of the demonstration's story.
+  told text[] not null default '{}'
 );
 
 -- Failed attempts by whatever is guessed at, such as an account or an address.

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
 
@@ -19,7 +19,8 @@ function runVitest(...options: string[]): boolean {
 const folder = mkdtempSync(join(tmpdir(), 'tillora-tests-'))
 const report = join(folder, 'report.json')
 let passed = runVitest('--reporter=default', '--reporter=json', `--outputFile.json=${report}`)
-if (!passed) {
+// Without a report no test was run, and the reason stands above.
+if (!passed && existsSync(report)) {
   const { testResults }: Report = JSON.parse(readFileSync(report, 'utf8'))
   const failed = testResults.flatMap(({ name, status }) =>
     status === 'failed' ? relative(process.cwd(), name) : [],

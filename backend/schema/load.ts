@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { accessSql } from '../access/policies'
 import type { Sql } from '../db/database'
 
@@ -55,10 +55,13 @@ end $$;
 export async function loadSchema(sql: Sql, schemaDir = SCHEMA_DIR): Promise<void> {
   await sql.exec('set check_function_bodies = off;')
   for (const file of schemaFiles(schemaDir)) {
+    const text = readFileSync(file, 'utf8')
     try {
-      await sql.exec(readFileSync(file, 'utf8'))
+      await sql.exec(text)
     } catch (error) {
-      throw new Error(`${file}: ${(error as Error).message}`, { cause: error })
+      const { message, position } = error as Error & { position?: string }
+      const line = position ? `:${text.slice(0, Number(position)).split('\n').length}` : ''
+      throw new Error(`${relative(process.cwd(), file)}${line}: ${message}`, { cause: error })
     }
   }
   await sql.exec(CHECK_FUNCTIONS)

@@ -17,6 +17,7 @@ import { createAccount, findAccount } from './auth/accounts'
 import { hashPassword } from './auth/passwords'
 import { sessionReply, startSession } from './auth/sessions'
 import type { Sql } from './db/database'
+import { loadLastRelease } from './db/lastRelease'
 import { openServer } from './db/server'
 import { type Backend, type BackendOptions, startBackend } from './server'
 
@@ -40,12 +41,22 @@ export function startTestBackend(options: BackendOptions = {}): Promise<Backend>
  * The same on a Postgres server, for what only several connections can show. Such tests stand in
  * `describe.runIf(process.env.DATABASE_URL)` and run under `scripts/with-postgres.sh`.
  */
-export async function startServerBackend(options: BackendOptions = {}): Promise<Backend> {
+export async function startServerBackend({
+  isRenewed = false,
+  ...options
+}: BackendOptions & {
+  /** Begins with the database of the last release, as a shop's own server does after an update. */
+  isRenewed?: boolean
+} = {}): Promise<Backend> {
   const url = new URL(process.env.DATABASE_URL!)
   const name = `test_${randomBytes(6).toString('hex')}`
   const server = await openServer(url.href)
   await server.query(`create database ${name}`)
   url.pathname = `/${name}`
+  if (isRenewed) {
+    const earlier = await openServer(url.href)
+    await earlier.transaction(loadLastRelease).finally(() => earlier.close())
+  }
   const backend = await startTestBackend({
     ...options,
     settings: { ...options.settings, DATABASE_URL: url.href },

@@ -30,7 +30,7 @@ import {
  * Three stores sell into two books for some days, while their office invoices, pays, claims, corrects and reverses, takes in what
  * the bank says, and shuts periods and VAT returns behind itself. Tills bring sales of days that are shut, answers are lost,
  * and people do the same thing in the same moment. In the end the books say what stores, clients, suppliers, shelves, boxes
- * and the bank say, and what was shut is as it was.
+ * and the bank say, and what was shut is as it was. On a server all of it happens in a database that an earlier release has made.
  */
 const SEEDS = seedsToPlay(2)
 const DAYS = isLong ? 6 : 4
@@ -39,7 +39,7 @@ const TASKS = isLong ? 8 : 3
 
 let backend: Backend
 beforeAll(async () => {
-  backend = await (process.env.DATABASE_URL ? startServerBackend() : startTestBackend())
+  backend = await (process.env.DATABASE_URL ? startServerBackend({ isRenewed: true }) : startTestBackend())
 })
 afterAll(() => backend.close())
 

@@ -270,7 +270,6 @@ async function restock(sql: Sql, branch: SeededBranch): Promise<void> {
  */
 export async function tradeOn(db: Database, signal?: AbortSignal): Promise<void> {
   const today = sastDateString()
-  await tellStory(db)
   await db.transaction(dateOpenOrders)
   for (const branch of [RESTAURANT, SHOP]) {
     const { rows } = await db.query<{ last: string | null }>(
@@ -291,4 +290,5 @@ export async function tradeOn(db: Database, signal?: AbortSignal): Promise<void>
       await sell(sql, branch, today, { after, until: Date.now(), byCard: true })
     })
   }
+  await tellStory(db)
 }

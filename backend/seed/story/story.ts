@@ -1,4 +1,8 @@
 import type { Database, Sql } from '../../db/database'
+import { faultyDay } from './faultyDay'
+import { goodsUnderWay } from './goodsUnderWay'
+import { operatorsDesk } from './operatorsDesk'
+import { plans } from './plans'
 import { sellOnAccount } from './sellOnAccount'
 
 /**
@@ -7,6 +11,10 @@ import { sellOnAccount } from './sellOnAccount'
  */
 const CHAPTERS: Record<string, (sql: Sql) => Promise<void>> = {
   'sold on account': sellOnAccount,
+  'goods under way': goodsUnderWay,
+  plans,
+  'a faulty day': faultyDay,
+  "the operator's desk": operatorsDesk,
 }
 
 export async function tellStory(db: Database): Promise<void> {

@@ -16,7 +16,8 @@ const OPENED = '07:30'
 const COUNTED = '22:30'
 /** As late as can be: a till asks what to do about its open day once the last closure is a day old. */
 const CLOSED = '23:58'
-const PLACES = 30
+/** As many as in the days before. */
+const FEWEST = 7
 const DAY_MS = 86_400_000
 /** As long as a till may wait for its turn at the embedded database. */
 const PAUSE_MS = 50
@@ -26,7 +27,7 @@ const offsetOf = (date: string) => Math.round((Date.parse(date) - Date.parse(sas
 /** What a branch sells on a day: the same whenever somebody asks. */
 function salesOf(branch: SeededBranch, date: string): (SeededSale & { soldAt: number })[] {
   const random = randomFrom(Date.parse(date) / DAY_MS + branch.code.charCodeAt(0))
-  const count = PLACES - Math.floor(random() * 8)
+  const count = FEWEST + Math.floor(random() * FEWEST)
   const dayOffset = offsetOf(date)
   return Array.from({ length: count }, (_, place) => {
     const sale = makeSale(random, branch, dayOffset, place, { isStranger: true })

@@ -1,6 +1,7 @@
 import type { Database, Sql } from '../../db/database'
 import { faultyDay } from './faultyDay'
 import { goodsUnderWay } from './goodsUnderWay'
+import { houseRules } from './houseRules'
 import { operatorsDesk } from './operatorsDesk'
 import { plans } from './plans'
 import { sellOnAccount } from './sellOnAccount'
@@ -13,6 +14,7 @@ const CHAPTERS: Record<string, (sql: Sql) => Promise<void>> = {
   'sold on account': sellOnAccount,
   'goods under way': goodsUnderWay,
   plans,
+  'house rules': houseRules,
   'a faulty day': faultyDay,
   "the operator's desk": operatorsDesk,
 }

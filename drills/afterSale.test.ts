@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { PaymentChoice } from '@/pos/sale/tender'
+import type { ActionFields, ActionName } from '@/terminal/terminalProxy'
 import { type Backend, enterCode, startTestBackend, takeWallets, trustDevice } from '../backend/testing'
 import { newDevice } from './device'
 import { type Random, randomFrom } from './random'
@@ -80,8 +81,6 @@ async function openTill({ tenant }: Shop, device: Device) {
   return { ...tab, till }
 }
 
-type OpenTill = Awaited<ReturnType<typeof openTill>>
-
 async function openMember({ tenant, patron }: Shop) {
   await takeWallets(backend, tenant)
   const [wallet] = await rows<{ id: string }>(
@@ -133,10 +132,8 @@ async function drill(random: Random) {
   const member = await openMember(shop)
   const told: string[] = []
   let pos = await openTill(shop, device)
-  const request = <Name extends Parameters<OpenTill['askForBranch']>[0]>(
-    name: Name,
-    fields: Parameters<typeof pos.askForBranch<Name>>[3],
-  ) => pos.askForBranch(name, tenant.branchId, pos.getTerminalAuth({ evenIfRefused: true }), fields)
+  const request = <Name extends ActionName>(name: Name, fields: ActionFields<Name>) =>
+    pos.askForBranch(name, tenant.branchId, pos.getTerminalAuth({ evenIfRefused: true }), fields as never)
 
   const ringUp = () => {
     for (let count = 1 + random.upTo(3); count > 0; count--) {

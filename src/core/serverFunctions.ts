@@ -8,6 +8,11 @@ export type FunctionName = keyof ServerFunctions
 /** What a server function asks for, as its own file says it. */
 export type FunctionInput<Name extends FunctionName> = z.input<ServerFunctions[Name]['input']>
 
+type KeysOf<Known> = Known extends unknown ? keyof Known : never
+
+/** A field that the other side doesn't know would be dropped there without a word, so whoever passes one is told here. */
+export type Exactly<Given, Known> = Given & { [Key in Exclude<keyof Given, KeysOf<Known>>]: never }
+
 type Answer<Name extends FunctionName> = Exclude<Awaited<ReturnType<ServerFunctions[Name]['run']>>, Response>
 
 /** What it answers when it doesn't refuse. A backend may be a release older, and then lack what was added since. */
@@ -52,9 +57,9 @@ export interface CallOptions {
  * Calls a server function and returns its reply. Throws a `ServerFunctionError` also for a refusal that came
  * with status 200, so that no caller takes a "no" for success.
  */
-export async function callServerFunction<Name extends FunctionName>(
+export async function callServerFunction<Name extends FunctionName, Given extends FunctionInput<Name>>(
   name: Name,
-  body: FunctionInput<Name>,
+  body: Exactly<Given, FunctionInput<Name>>,
   {
     timeoutMs,
     fallback = 'The server could not do this',

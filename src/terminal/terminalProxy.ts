@@ -1,7 +1,12 @@
 import type { PostgrestError } from '@supabase/supabase-js'
 import { backendClient } from '@/core/backendClient'
 import type { Database, Tables } from '@/core/database.types'
-import { type CallOptions, callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
+import {
+  type CallOptions,
+  callServerFunction,
+  type Exactly,
+  ServerFunctionError,
+} from '@/core/serverFunctions'
 import { isCallerRefused } from '@/shared/failures/failures'
 import type { z } from '@/shared/zod'
 import type * as Actions from '../../backend/functions/sync-terminal-data/actions.list'
@@ -18,10 +23,10 @@ export type ActionReply<Name extends ActionName> = Awaited<ReturnType<(typeof Ac
 }
 
 /** Asks the backend in the name of the terminal. Throws when it refuses or can't be reached. */
-export async function askTerminalProxy<Name extends ActionName>(
+export async function askTerminalProxy<Name extends ActionName, Given extends ActionFields<Name>>(
   action: Name,
   terminalAuth: TerminalAuth,
-  fields: ActionFields<Name>,
+  fields: Exactly<Given, ActionFields<Name>>,
   options: CallOptions = {},
 ): Promise<ActionReply<Name>> {
   const { branchId, customerId } = terminalAuth
@@ -40,11 +45,11 @@ export async function askTerminalProxy<Name extends ActionName>(
  * Asks in the name of the terminal, or of the person who is signed in where the device has no standing with the
  * backend, or has lost it. Both get the same answers.
  */
-export async function askForBranch<Name extends ActionName>(
+export async function askForBranch<Name extends ActionName, Given extends ActionFields<Name>>(
   action: Name,
   branchId: string,
   terminalAuth: TerminalAuth | null,
-  fields: ActionFields<Name>,
+  fields: Exactly<Given, ActionFields<Name>>,
   options: CallOptions = {},
 ): Promise<ActionReply<Name>> {
   if (terminalAuth) {
@@ -67,10 +72,10 @@ const WAITED_AT_TILL_MS = 6000
  * The same for somebody who stands at the till. It goes out although the server has refused the device before: a manager
  * may trust it again by now.
  */
-export const askAtTill = <Name extends ActionName>(
+export const askAtTill = <Name extends ActionName, Given extends ActionFields<Name>>(
   action: Name,
   branchId: string,
-  fields: ActionFields<Name>,
+  fields: Exactly<Given, ActionFields<Name>>,
   options: CallOptions = {},
 ): Promise<ActionReply<Name>> => {
   const terminalAuth = getTerminalAuth({ branchId, evenIfRefused: true })

@@ -31,7 +31,8 @@ export const askAtDesk = <Name extends DeskAction>(
   action: Name,
   fields: Omit<ActionFields<Name>, 'staffId'>,
 ) => {
-  const request = { ...fields, staffId } as ActionFields<Name>
+  // The compiler can't add up the fields of an action that it doesn't know yet.
+  const request = { ...fields, staffId } as never
   return staffId
     ? askAtTill(action, branchId, request, { timeoutMs: WAIT_MS })
     : askForBranch(action, branchId, null, request, { timeoutMs: WAIT_MS })

@@ -20,7 +20,8 @@ async function changeTable<Action extends TableAction>(
 ): Promise<void> {
   const branchId = till.read().place.session?.branch_id
   if (!branchId) throw new Error('This terminal has no branch')
-  const fields = { ...change, requestId: newId() } as unknown as ActionFields<Action>
+  // The compiler can't add up the fields of an action that it doesn't know yet.
+  const fields = { ...change, requestId: newId() } as never
   const ask = () => askAtTill(action, branchId, fields)
   try {
     await ask().catch((error) => {

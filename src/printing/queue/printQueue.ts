@@ -297,7 +297,7 @@ export class PrintQueue {
     fields: ActionFields<Name>,
     timeoutMs = REQUEST_LIMIT_MS,
   ) {
-    return askForBranch(action, branchId, getTerminalAuth({ branchId }), fields, { timeoutMs })
+    return askForBranch(action, branchId, getTerminalAuth({ branchId }), fields as never, { timeoutMs })
   }
 
   private async next(branchId: string, printerIds: string[], failed: Failure | null = null) {

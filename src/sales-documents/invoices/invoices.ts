@@ -52,7 +52,7 @@ export function createInvoice(invoice: NewInvoice, override: boolean) {
       quantity: line.quantity,
       unit_price_excl: line.unit_price_excl,
       discount_percent: line.discount_percent,
-      vat_rate: line.vat_rate === 0 ? 0 : 15,
+      vat_rate: (line.vat_rate === 0 ? 0 : 15) as 0 | 15,
       unit_ids: line.unit_ids,
       batch_id: line.batch_id,
     })),

@@ -25,7 +25,7 @@ function ask<Name extends ActionName>(
   fields: ActionFields<Name>,
   fallback: string,
 ): Promise<ActionReply<Name>> {
-  return askAtTill(action, branchId, fields, { fallback, timeoutMs: ANSWER_LIMIT_MS })
+  return askAtTill(action, branchId, fields as never, { fallback, timeoutMs: ANSWER_LIMIT_MS })
 }
 
 /** The same where a refusal is an answer to show. */

@@ -13,12 +13,14 @@ const RUNNING = 'tillora.supportSession.'
 /** By session, of this window. */
 const releases = new Map<string, () => void>()
 
-const ask = (line: OwnLine, request: Omit<Request, keyof OwnLine['identity']>) =>
-  callServerFunction(
+const ask = (line: OwnLine, request: Omit<Request, keyof OwnLine['identity']>) => {
+  const { forSupport: _, ...identity } = line.identity
+  return callServerFunction(
     'support-session',
-    { ...line.identity, ...request },
+    { ...identity, ...request },
     { timeoutMs: ANSWER_LIMIT_MS, mustConfirm: true },
   )
+}
 
 /** What has just been asked of this screen. Null when it is over, or was never asked of it. */
 export async function lookAtRequest(line: OwnLine, sessionId: string) {

@@ -81,11 +81,12 @@ async function open(
   }
   const terminalAuth = terminalId && getTerminalAuth({ madeAt: { terminalId, branchId } })
   if (terminalAuth) {
+    const { branchId: _, ...own } = fields
     try {
       return await askTerminalProxy(
         'open_terminal_float',
         terminalAuth,
-        { ...fields, amount: openingBalance },
+        { ...own, amount: openingBalance },
         { ...options, fallback: 'trusted terminal session sync failed' },
       )
     } catch (error) {

@@ -66,6 +66,17 @@ describe('a data folder', () => {
     expect(said.at(-1)).toContain(join(dataDir, folder!))
   })
 
+  it('of a business begins empty, and is never set aside', async () => {
+    const openShop = () => openDataFolder(dataDir, (line) => said.push(line), 'business')
+    const db = await openShop()
+    expect((await db.query('select from customers')).rows).toEqual([])
+    await db.close()
+    rmSync(join(dataDir, 'database/PG_VERSION'))
+    await expect(openShop()).rejects.toThrow('untouched')
+    expect(setAside()).toEqual([])
+    expect(said).toEqual([])
+  })
+
   it.each([
     ['its control file is damaged', 'global/pg_control'],
     ['its version is missing', 'PG_VERSION'],

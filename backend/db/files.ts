@@ -13,7 +13,7 @@ function filesIn(path: string): string[] {
   if (!existsSync(path)) return []
   if (statSync(path).isFile()) return [path]
   return readdirSync(path, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile() && !entry.name.includes('.test.'))
+    .filter((entry) => entry.isFile() && !/\.test\.|^README/.test(entry.name))
     .map((entry) => join(entry.parentPath, entry.name))
     .sort()
 }

@@ -6,7 +6,7 @@ import { type Backend, startTestBackend } from '../testing'
 import type { Sql } from './database'
 import { openEmbedded } from './embedded'
 import { loadLastRelease, openWithSignUp } from './lastRelease'
-import { renewSchema } from './renew'
+import { FIRST_VALUES, renewSchema } from './renew'
 
 const dataDir = mkdtempSync(join(tmpdir(), 'last-release-'))
 let before: { name: string; columns: string; rows: string[] }[]
@@ -21,10 +21,15 @@ const digests = async (sql: Sql, { name, columns }: { name: string; columns: str
 beforeAll(async () => {
   const db = await openEmbedded(join(dataDir, 'database'))
   await loadLastRelease(db)
-  const { rows } = await db.query<{ name: string; columns: string }>(`
+  const { rows } = await db.query<{ name: string; columns: string }>(
+    `
     select format('%I.%I', nspname, relname) as name, string_agg(quote_ident(attname), ', ' order by attnum) as columns
     from pg_class c join pg_namespace n on n.oid = relnamespace join pg_attribute on attrelid = c.oid and attnum > 0 and not attisdropped
-    where relkind = 'r' and nspname in ('public', 'internal', 'access', 'auth', 'storage') and relname <> 'deployment' group by 1`)
+    where relkind = 'r' and nspname in ('public', 'internal', 'access', 'auth', 'storage') and relname <> 'deployment'
+      and format('%s.%s.%s', nspname, relname, attname) <> all ($1)
+    group by 1`,
+    [Object.keys(FIRST_VALUES)],
+  )
   before = []
   for (const table of rows) before.push({ ...table, rows: await digests(db, table) })
   await db.close()

@@ -7,11 +7,17 @@ import type { Sql } from './database'
  * next is made, for nobody skips two.
  */
 
+/** A sale whose entry isn't found would be posted again. */
+const RENAMED_SOURCES = `case source_module when 'pos' then 'pos_sale' when 'house_account' then 'patron_account' else source_module end`
+
 /**
  * What a column holds in older rows, where it can't be empty and has no default, or where its kind has changed: an expression
  * over the old row, by `schema.table.column`.
  */
-const FIRST_VALUES: Record<string, string> = {}
+export const FIRST_VALUES: Record<string, string> = {
+  'public.journal_entries.source_module': RENAMED_SOURCES,
+  'internal.unposted_sources.source_module': RENAMED_SOURCES,
+}
 
 /** Columns and tables that this release has given up, with what they held. */
 const GIVEN_UP: readonly string[] = []

@@ -76,8 +76,6 @@ create table journal_entries (
   description text,
   reference text,
   is_posted boolean not null default true,
-  -- An earlier release called 'pos_sale' 'pos', and 'patron_account' 'house_account'. Its entries are renamed before this one
-  -- runs, here and in internal.unposted_sources: a sale whose entry isn't found is posted again.
   source_module text,
   source_type text,
   -- Text, because settlements and day ends name their source by a reference instead of a row.

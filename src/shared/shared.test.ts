@@ -209,6 +209,7 @@ describe('CSV', () => {
       ['Tea, black', '6001234567890', -5],
     ]
     expect(typedCells(toCsv(rows))).toEqual(rows)
+    expect(typedCells('1234.50')).toEqual([[{ t: 'n', v: 1234.5, z: '0.00' }]])
   })
 
   it('reads semicolons and refuses a file whose quotes never close', () => {

@@ -2,10 +2,10 @@ import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, History, ListX, RefreshCw, Store, TriangleAlert } from 'lucide-react'
 import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { downloadCsv } from '@/shared/files'
 import { count, dateTime, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
+import { ExportButtons } from '@/ui/ExportButtons'
 import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { useSave } from '@/ui/record/useSave'
@@ -13,6 +13,7 @@ import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
 import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
+import { saveList } from '@/ui/saveList'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { notify } from '@/ui/toast'
 import { BALANCES } from './balances'
@@ -70,18 +71,15 @@ function SalesWithoutLines({ branchId, branchName }: { branchId: string; branchN
               <RefreshCw className={isFetching ? 'animate-spin' : undefined} />
               Reload
             </Button>
-            <Button
-              variant="outline"
+            <ExportButtons
               disabled={!data?.length}
-              onClick={() =>
-                downloadCsv(
-                  `sale-integrity-${new Date().toISOString().slice(0, 10)}.csv`,
-                  saleIntegrityCsv(data!),
-                )
-              }
+              onExport={(format) => {
+                const name = `sale-integrity-${new Date().toISOString().slice(0, 10)}.csv`
+                return saveList({ name, csv: saleIntegrityCsv(data!) }, format)
+              }}
             >
               CSV
-            </Button>
+            </ExportButtons>
           </>
         }
       />

@@ -1,15 +1,16 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { counted } from '@/shared/counted'
-import { downloadCsv, downloadFile } from '@/shared/files'
 import { count, monthName } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
+import { ExportButtons } from '@/ui/ExportButtons'
 import { LoadError } from '@/ui/LoadError'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
 import { Skeleton } from '@/ui/Skeleton'
 import { StatCard, StatRow } from '@/ui/StatCard'
+import { type ListFormat, saveList } from '@/ui/saveList'
 import { notify } from '@/ui/toast'
 import type { BookProps } from '../ledger/books'
 import { LedgerFindings } from './LedgerFindings'
@@ -46,16 +47,19 @@ export function LedgerAuditPanel({ bookId }: BookProps) {
     failure: 'Rebuild failed',
     refresh: ['accounts', 'journal_entries'],
   })
-  const trialBalance = useSave(() => readTrialBalance(bookId), {
+  const trialBalance = useSave((_: ListFormat) => readTrialBalance(bookId), {
     success: 'Trial Balance exported',
     failure: 'Export failed',
-    onSaved: (csv) => downloadCsv(`trial-balance-${sastDateString()}.csv`, csv),
+    onSaved: (csv, format) => saveList({ name: `trial-balance-${sastDateString()}.csv`, csv }, format),
   })
-  const detail = useSave((of: string) => readGlDetail(bookId, of === ALL ? audit!.months : [of]), {
-    success: 'GL Detail exported',
-    failure: 'Export failed',
-    onSaved: (file, of) => downloadFile(`gl-detail-${of}.csv`, file),
-  })
+  const detail = useSave(
+    ({ of }: { of: string; format: ListFormat }) => readGlDetail(bookId, of === ALL ? audit!.months : [of]),
+    {
+      success: 'GL Detail exported',
+      failure: 'Export failed',
+      onSaved: (csv, { of, format }) => saveList({ name: `gl-detail-${of}.csv`, csv }, format),
+    },
+  )
   async function run() {
     const { data, error } = await refetch()
     if (error) notify.error(`Audit failed: ${error.message}`)
@@ -90,14 +94,17 @@ export function LedgerAuditPanel({ bookId }: BookProps) {
         <Button variant="outline" disabled={rebuild.isPending} onClick={() => rebuild.mutate()}>
           {rebuild.isPending ? 'Rebuilding...' : 'Rebuild Balances'}
         </Button>
-        <Button variant="outline" disabled={trialBalance.isPending} onClick={() => trialBalance.mutate()}>
+        <ExportButtons disabled={trialBalance.isPending} onExport={trialBalance.mutate}>
           Export Trial Balance
-        </Button>
+        </ExportButtons>
         {month && (
-          <div className="flex items-center gap-2">
-            <Button variant="outline" disabled={detail.isPending} onClick={() => detail.mutate(month)}>
+          <div className="flex flex-wrap items-center gap-2">
+            <ExportButtons
+              disabled={detail.isPending}
+              onExport={(format) => detail.mutate({ of: month, format })}
+            >
               {detail.isPending ? 'Exporting...' : 'Export GL Detail'}
-            </Button>
+            </ExportButtons>
             <Select
               aria-label="Month of the GL detail"
               className="w-44"

@@ -11,10 +11,10 @@ import { useFiscalPeriod } from '../budgets/useFiscalPeriod'
 import { ReportHead } from './ReportHead'
 import { AccountAmount, CLOSE_CELLS, newsClass } from './StatementTable'
 import { useStatementPaper } from './statementPaper'
-import { cents, downloadStatement } from './statements'
+import { cents, statementFile } from './statements'
 
-const exportLines = (lines: readonly BudgetLine[]) =>
-  downloadStatement('Budget_vs_Actual', [
+const fileOf = (lines: readonly BudgetLine[]) =>
+  statementFile('Budget_vs_Actual', [
     ['Code', 'Account', 'Type', 'Budget', 'Actual', 'Variance', 'Variance %'],
     ...lines.map((line) => {
       const { variance, percent } = varianceOf(line)
@@ -39,7 +39,7 @@ export default function BudgetVsActualReport({ bookId }: { bookId: string }) {
   }
   return (
     <div className="grid grid-cols-1 gap-4">
-      <ReportHead exportLabel="Export CSV" onExport={lines?.length ? () => exportLines(lines) : undefined}>
+      <ReportHead exportLabel="Export CSV" file={lines?.length ? () => fileOf(lines) : undefined}>
         <Select
           aria-label="Fiscal period"
           className="w-full sm:w-96"

@@ -13,7 +13,7 @@ import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@
 import { ReportHead } from './ReportHead'
 import { CLOSE_CELLS, newsClass } from './StatementTable'
 import { useStatementPaper } from './statementPaper'
-import { cents, downloadStatement } from './statements'
+import { cents, statementFile } from './statements'
 
 interface Week {
   week_start: string
@@ -50,8 +50,8 @@ export default function CashFlowForecastReport({ bookId }: { bookId: string }) {
   const outflow = sumOf(data ?? [], 'outflow')
   const net = roundCents(inflow - outflow)
 
-  const exportWeeks = (rows: readonly Week[]) =>
-    downloadStatement('Cash_Flow_Forecast', [
+  const fileOf = (rows: readonly Week[]) =>
+    statementFile('Cash_Flow_Forecast', [
       ['Week', 'Inflow', 'Outflow', 'Net'],
       ...rows.map((week) => [week.week_start, cents(week.inflow), cents(week.outflow), cents(week.net)]),
       ['TOTAL', cents(inflow), cents(outflow), cents(net)],
@@ -61,7 +61,7 @@ export default function CashFlowForecastReport({ bookId }: { bookId: string }) {
     <div className="grid grid-cols-1 gap-4">
       <ReportHead
         note="Projects cash inflows from outstanding sales invoices (by due date) and outflows from outstanding purchase invoices (assumed 30-day terms). Use to anticipate shortfalls. What is overdue stands in the first week."
-        onExport={data && (() => exportWeeks(data))}
+        file={data && (() => fileOf(data))}
       >
         <label htmlFor={id} className="text-muted-foreground">
           Weeks

@@ -10,7 +10,7 @@ import { LoadError } from '@/ui/LoadError'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { ReportHead } from './ReportHead'
 import { newsClass } from './StatementTable'
-import { cents, downloadStatement } from './statements'
+import { cents, statementFile } from './statements'
 
 interface CashFlow {
   net_change: number
@@ -62,7 +62,7 @@ export function CashFlowStatementTab({ bookId, from, to }: CashFlowStatementTabP
       <ReportHead
         note="Cash flow is computed from posted journal entries that touched a cash or bank account, classified by the counter-account type (Operating, Investing, Financing)."
         exportLabel="Export CSV"
-        onExport={data && (() => downloadStatement('Cash_Flow_Statement', fileOf(data)))}
+        file={data && (() => statementFile('Cash_Flow_Statement', fileOf(data)))}
       />
       {data ? (
         <Table>

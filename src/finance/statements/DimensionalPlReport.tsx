@@ -15,7 +15,7 @@ import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@
 import { ReportHead } from './ReportHead'
 import { CLOSE_CELLS, newsClass } from './StatementTable'
 import { useStatementPaper } from './statementPaper'
-import { cents, downloadStatement } from './statements'
+import { cents, statementFile } from './statements'
 
 interface DimensionRow {
   dim_id: string
@@ -71,8 +71,8 @@ export default function DimensionalPlReport({ bookId }: { bookId: string }) {
   const expenses = sumOf(data ?? [], 'expenses')
   const net = roundCents(revenue - expenses)
 
-  const exportRows = (rows: readonly DimensionRow[]) =>
-    downloadStatement(`PL_by_${dimension}`, [
+  const fileOf = (rows: readonly DimensionRow[]) =>
+    statementFile(`PL_by_${dimension}`, [
       [name, 'Code', 'Name', 'Revenue', 'Expenses', 'Net'],
       ...rows.map((row) => [
         '',
@@ -89,7 +89,7 @@ export default function DimensionalPlReport({ bookId }: { bookId: string }) {
     <div className="grid grid-cols-1 gap-4">
       <ReportHead
         note="P&L grouped by class or project — only journal lines tagged with a dimension contribute. Untagged activity is excluded."
-        onExport={data && (() => exportRows(data))}
+        file={data && (() => fileOf(data))}
       >
         <Select
           aria-label="Group by"

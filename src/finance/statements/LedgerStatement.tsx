@@ -6,9 +6,10 @@ import { PeriodPresetPicker } from '@/reports/output/PeriodPresetPicker'
 import { periodPresetRange } from '@/reports/output/periodPresets'
 import { ReportLoading } from '@/reports/output/ReportLoading'
 import { sastDateString } from '@/shared/tradingDay'
-import { Button } from '@/ui/Button'
+import { ExportButtons } from '@/ui/ExportButtons'
 import { LoadError } from '@/ui/LoadError'
 import { Select } from '@/ui/Select'
+import { saveList } from '@/ui/saveList'
 import { useAddress } from '@/ui/useAddress'
 import { CashFlowStatementTab } from './CashFlowStatementTab'
 import { StatementTable } from './StatementTable'
@@ -16,9 +17,9 @@ import { useStatementPaper } from './statementPaper'
 import {
   balanceSheet,
   columnsOf,
-  downloadStatement,
   incomeStatement,
   readLedger,
+  statementFile,
   storeColumns,
   trialBalance,
   trialBalanceFile,
@@ -121,16 +122,16 @@ export function LedgerStatement({ bookId, kind, title, isOfStore }: LedgerStatem
           />
         )}
         {kind === 'trial-balance' && (
-          <Button
-            variant="outline"
+          <ExportButtons
             className="ml-auto"
             disabled={!ledger}
-            onClick={() =>
-              ledger && downloadStatement('Trial_Balance', trialBalanceFile({ ledger, columns }))
-            }
+            onExport={(format) => {
+              if (!ledger) return
+              return saveList(statementFile('Trial_Balance', trialBalanceFile({ ledger, columns })), format)
+            }}
           >
             <Download /> Export CSV
-          </Button>
+          </ExportButtons>
         )}
       </div>
       {content()}

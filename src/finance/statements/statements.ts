@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { type CsvCell, toCsv } from '@/shared/csv'
-import { downloadCsv } from '@/shared/files'
 import { roundCents } from '@/shared/money'
+import type { ListFile } from '@/ui/saveList'
 import { isDebitType, isHeading } from '../ledger/accounts'
 
 /** All sums are debits above zero. */
@@ -179,9 +179,10 @@ export function balanceSheet(drawn: Drawn): StatementLine[] {
 }
 
 /** Other programs read these files: plain lines, and amounts with two decimals. */
-export function downloadStatement(name: string, lines: readonly (readonly CsvCell[])[]): void {
-  downloadCsv(`${name}.csv`, toCsv(lines, { byteOrderMark: false, lineEnd: '\n' }))
-}
+export const statementFile = (name: string, lines: readonly (readonly CsvCell[])[]): ListFile => ({
+  name: `${name}.csv`,
+  csv: toCsv(lines, { byteOrderMark: false, lineEnd: '\n' }),
+})
 
 export const cents = (amount: number) => amount.toFixed(2)
 

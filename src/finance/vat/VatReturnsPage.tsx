@@ -4,7 +4,6 @@ import { Fragment, useState } from 'react'
 import { Link } from 'react-router'
 import { deleteRow } from '@/core/writes'
 import { ReportActions } from '@/reports/output/ReportActions'
-import { downloadCsv } from '@/shared/files'
 import { day, money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
@@ -20,6 +19,7 @@ import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
 import { State } from '@/ui/State'
+import { saveList } from '@/ui/saveList'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { useBookPaper } from '../ledger/bookPaper'
 import type { BookProps } from '../ledger/books'
@@ -107,14 +107,8 @@ export default function VatReturnsPage({ bookId }: BookProps) {
           inRow: true,
           onSelect: async () => (await mayFinalise(each)) && finalise.mutate(each),
         },
-    {
-      label: 'Export CSV',
-      inRow: true,
-      onSelect() {
-        const { name, csv } = vatReturnFile(each)
-        downloadCsv(name, csv)
-      },
-    },
+    { label: 'Export CSV', inRow: true, onSelect: () => saveList(vatReturnFile(each), 'csv') },
+    { label: 'Export Excel', onSelect: () => saveList(vatReturnFile(each), 'xlsx') },
   ]
 
   return (

@@ -2,14 +2,14 @@ import { useQuery } from '@tanstack/react-query'
 import { Download } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { capitalised } from '@/shared/capitals'
-import { downloadCsv } from '@/shared/files'
 import { money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
-import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { cellContent } from '@/ui/dataTable/columns'
+import { ExportButtons } from '@/ui/ExportButtons'
 import { RecordFacts } from '@/ui/RecordFacts'
 import { Section } from '@/ui/Section'
+import { saveList } from '@/ui/saveList'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { notify } from '@/ui/toast'
 import type { HrProps } from '../hrSections'
@@ -63,18 +63,18 @@ export default function EquityReports({ tenantId, branchId }: HrProps) {
   const { data } = found
 
   const exporting = (name: string, csvOf: (workers: readonly Worker[]) => string) => (
-    <Button
+    <ExportButtons
       size="sm"
-      variant="outline"
       disabled={!data}
-      onClick={() => {
-        downloadCsv(`${name}_${label.replace(/\s+/g, '_')}_${sastDateString()}.csv`, csvOf(data!))
+      onExport={async (format) => {
+        const file = `${name}_${label.replace(/\s+/g, '_')}_${sastDateString()}.csv`
+        await saveList({ name: file, csv: csvOf(data!) }, format)
         notify.success(`${name} exported`)
       }}
     >
       <Download />
       Export CSV
-    </Button>
+    </ExportButtons>
   )
   return (
     <Section

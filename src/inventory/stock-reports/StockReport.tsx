@@ -5,12 +5,12 @@ import { ReportExportRegistry } from '@/reports/output/exportRegistry'
 import { generationTime } from '@/reports/output/paperLook'
 import { ReportActions } from '@/reports/output/ReportActions'
 import { type CsvCell, toCsv } from '@/shared/csv'
-import { downloadCsv } from '@/shared/files'
 import { day } from '@/shared/officeText'
-import { Button } from '@/ui/Button'
+import { ExportButtons } from '@/ui/ExportButtons'
 import { FactRow } from '@/ui/Facts'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
+import { type ListFormat, saveList } from '@/ui/saveList'
 import type { StockReportScope } from './stockReports'
 
 interface StockReportProps<Row> {
@@ -59,9 +59,10 @@ export function StockReport<Row>(props: StockReportProps<Row>) {
     return () => ReportExportRegistry.removeTable(`${id}-figures`)
   }, [id, title, subtitle, organisation, branch, logoUrl, from, to, summary, noteText])
 
-  function exportRows() {
+  function exportRows(format: ListFormat) {
     const { name, headers, cells } = props.file
-    downloadCsv(`${name}.csv`, toCsv([headers, ...(rows ?? []).map(cells)]))
+    const csv = toCsv([headers, ...(rows ?? []).map(cells)])
+    return saveList({ name: `${name}.csv`, csv }, format)
   }
   return (
     <Section
@@ -69,9 +70,9 @@ export function StockReport<Row>(props: StockReportProps<Row>) {
       note={subtitle}
       action={
         <div className="flex items-center gap-2 print:hidden">
-          <Button variant="outline" disabled={!rows?.length} onClick={exportRows}>
+          <ExportButtons disabled={!rows?.length} onExport={exportRows}>
             <Download /> CSV
-          </Button>
+          </ExportButtons>
           <ReportActions compact printContainerId={id} reportTitle={title} />
         </div>
       }

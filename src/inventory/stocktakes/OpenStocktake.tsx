@@ -5,11 +5,11 @@ import { useCompanyOptions } from '@/backoffice/options/useCompanyOptions'
 import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { tabPath } from '@/backoffice/tabs/officePage'
 import { counted } from '@/shared/counted'
-import { downloadCsv } from '@/shared/files'
 import { count, day, money } from '@/shared/officeText'
 import { printHtmlInWindow } from '@/shared/printPage'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
+import { ExportButtons } from '@/ui/ExportButtons'
 import { Menu, MenuContent, MenuTrigger } from '@/ui/Menu'
 import { type MenuAction, MenuItems } from '@/ui/menuActions'
 import { PageHeader } from '@/ui/PageHeader'
@@ -17,6 +17,7 @@ import { Progress } from '@/ui/Progress'
 import { useSave } from '@/ui/record/useSave'
 import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
+import { type ListFormat, saveList } from '@/ui/saveList'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { notify } from '@/ui/toast'
 import { CancelStocktake } from './CancelStocktake'
@@ -109,13 +110,14 @@ export function OpenStocktake({ stocktake, onClose }: OpenStocktakeProps) {
     await refetch()
   }
 
+  const exportLines = (format: ListFormat) =>
+    saveList({ name: `${stocktake.stocktake_number}.csv`, csv: varianceCsv(lines ?? []) }, format)
   const further: MenuAction[] = []
   if (!isBlind) {
-    further.push({
-      label: 'Export CSV',
-      disabled: !lines,
-      onSelect: () => downloadCsv(`${stocktake.stocktake_number}.csv`, varianceCsv(lines ?? [])),
-    })
+    further.push(
+      { label: 'Export CSV', disabled: !lines, onSelect: () => exportLines('csv') },
+      { label: 'Export Excel', disabled: !lines, onSelect: () => exportLines('xlsx') },
+    )
   }
   const mayPost = mayEnd && (isOpen || isReviewed(stocktake))
   if (mayPost) {
@@ -145,17 +147,16 @@ export function OpenStocktake({ stocktake, onClose }: OpenStocktakeProps) {
         actions={
           <>
             {/* Narrow screens have them behind the dots. */}
-            {further.map(({ label, disabled, onSelect }) => (
-              <Button
-                key={label}
-                variant="outline"
-                className="max-lg:hidden"
-                disabled={disabled}
-                onClick={() => void onSelect()}
-              >
-                {label}
+            {!isBlind && (
+              <ExportButtons className="max-lg:hidden" disabled={!lines} onExport={exportLines}>
+                Export CSV
+              </ExportButtons>
+            )}
+            {mayPost && (
+              <Button variant="outline" className="max-lg:hidden" onClick={() => setDialog('cancel')}>
+                Cancel
               </Button>
-            ))}
+            )}
             {isOpen && (
               <>
                 <Button

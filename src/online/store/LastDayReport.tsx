@@ -1,12 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import { Download, RefreshCw } from 'lucide-react'
-import { downloadCsv } from '@/shared/files'
 import { count, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
+import { ExportButtons } from '@/ui/ExportButtons'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
 import { StatCard, StatRow } from '@/ui/StatCard'
+import { saveList } from '@/ui/saveList'
 import { errorRate, lastDayFile, type Operation, readLastDay } from './storeActivity'
 
 /** More failures than this are no chance. */
@@ -34,19 +35,16 @@ export function LastDayReport({ branchId }: { branchId: string }) {
             >
               <RefreshCw className={cn(isFetching && 'animate-spin motion-reduce:animate-none')} />
             </Button>
-            <Button
-              variant="outline"
+            <ExportButtons
               disabled={operations.length === 0}
-              onClick={() =>
-                downloadCsv(
-                  `woocommerce-report-${new Date().toISOString().slice(0, 10)}.csv`,
-                  lastDayFile(operations),
-                )
-              }
+              onExport={(format) => {
+                const name = `woocommerce-report-${new Date().toISOString().slice(0, 10)}.csv`
+                return saveList({ name, csv: lastDayFile(operations) }, format)
+              }}
             >
               <Download />
               CSV
-            </Button>
+            </ExportButtons>
           </div>
         }
       >

@@ -1,13 +1,14 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
-import { downloadCsv } from '@/shared/files'
 import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { ExportButtons } from '@/ui/ExportButtons'
 import { useSave } from '@/ui/record/useSave'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { Section } from '@/ui/Section'
 import { StatCard, StatRow } from '@/ui/StatCard'
+import { saveList } from '@/ui/saveList'
 import {
   autoLink,
   type LinkResult,
@@ -74,17 +75,14 @@ function AutoLink({ place, store, result, onResult }: StoreProductsProps & { sto
           {run.isPending && run.variables ? 'Looking…' : 'Preview only (dry run)'}
         </Button>
         {result && (
-          <Button
-            variant="outline"
-            onClick={() =>
-              downloadCsv(
-                `woocommerce-link-report-${new Date().toISOString().slice(0, 10)}.csv`,
-                linkReport(result),
-              )
-            }
+          <ExportButtons
+            onExport={(format) => {
+              const name = `woocommerce-link-report-${new Date().toISOString().slice(0, 10)}.csv`
+              return saveList({ name, csv: linkReport(result) }, format)
+            }}
           >
             Export CSV report
-          </Button>
+          </ExportButtons>
         )}
       </div>
       {result && <Result place={place} store={store} result={result} onResult={onResult} />}

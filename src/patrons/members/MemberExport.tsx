@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { toCsv } from '@/shared/csv'
-import { downloadCsv } from '@/shared/files'
-import { Button } from '@/ui/Button'
+import { ExportButtons } from '@/ui/ExportButtons'
 import { Input } from '@/ui/Input'
 import { useSave } from '@/ui/record/useSave'
 import { Section } from '@/ui/Section'
+import { type ListFormat, saveList } from '@/ui/saveList'
 import { type CentreReply, invokeAppOperations } from '../app/appOperations'
 
 type Exported = CentreReply<'patron_export'>['rows']
@@ -23,9 +23,10 @@ export function memberCsv(rows: Exported): string {
 export function MemberExport({ customerId }: { customerId: string }) {
   const [reason, setReason] = useState('')
   const exporting = useSave(
-    async () => {
+    async (format: ListFormat) => {
       const { rows } = await invokeAppOperations('patron_export', customerId, { reason })
-      downloadCsv(`patrons-${new Date().toISOString().slice(0, 10)}.csv`, memberCsv(rows))
+      const name = `patrons-${new Date().toISOString().slice(0, 10)}.csv`
+      await saveList({ name, csv: memberCsv(rows) }, format)
     },
     {
       success: {
@@ -45,7 +46,7 @@ export function MemberExport({ customerId }: { customerId: string }) {
         className="flex max-w-2xl gap-2 max-sm:flex-col"
         onSubmit={(event) => {
           event.preventDefault()
-          exporting.mutate()
+          if (reason.trim() && !exporting.isPending) exporting.mutate('csv')
         }}
       >
         <Input
@@ -55,9 +56,9 @@ export function MemberExport({ customerId }: { customerId: string }) {
           value={reason}
           onValueChange={setReason}
         />
-        <Button type="submit" variant="outline" disabled={!reason.trim() || exporting.isPending}>
+        <ExportButtons disabled={!reason.trim() || exporting.isPending} onExport={exporting.mutate}>
           {exporting.isPending ? 'Exporting...' : 'Export members (CSV)'}
-        </Button>
+        </ExportButtons>
       </form>
     </Section>
   )

@@ -2,7 +2,6 @@ import { Columns3, Download } from 'lucide-react'
 import { type CSSProperties, type ReactNode, useContext, useEffect, useId, useMemo, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { counted } from '@/shared/counted'
-import { downloadCsv } from '@/shared/files'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { ColumnItems } from '@/ui/dataTable/ColumnItems'
@@ -14,8 +13,10 @@ import { shownText } from '@/ui/dataTable/shownText'
 import { TableGrid } from '@/ui/dataTable/TableGrid'
 import type { Sort } from '@/ui/dataTable/tableView'
 import { useColumnChoice } from '@/ui/dataTable/useColumnChoice'
+import { ExportButtons } from '@/ui/ExportButtons'
 import { useCard } from '@/ui/ground'
 import { Menu, MenuContent, MenuTrigger } from '@/ui/Menu'
+import { type ListFormat, saveList } from '@/ui/saveList'
 import { searchRows } from '@/ui/sortRows'
 import { usePrinting } from '@/ui/usePrinting'
 import { ChosenBranch } from './chosenBranch'
@@ -130,7 +131,7 @@ export function DataTableReport<Row>({
     )
   }
 
-  function exportCsv() {
+  function exportRows(format: ListFormat) {
     const csv = reportCsv({
       fileName,
       organisation: tenantName,
@@ -142,7 +143,7 @@ export function DataTableReport<Row>({
       rowNumbers,
       showTotals,
     })
-    downloadCsv(`${fileName}.csv`, csv)
+    return saveList({ name: `${fileName}.csv`, csv }, format)
   }
 
   const { start, end } = pageOf(found.length, place)
@@ -176,9 +177,9 @@ export function DataTableReport<Row>({
           </MenuContent>
         </Menu>
         {!hideExport && (
-          <Button variant="outline" size="sm" onClick={exportCsv}>
+          <ExportButtons size="sm" onExport={exportRows}>
             <Download /> CSV
-          </Button>
+          </ExportButtons>
         )}
       </div>
       <div style={{ '--report-head': REPORT_COLORS.primary } as CSSProperties}>

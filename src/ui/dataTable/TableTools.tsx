@@ -1,5 +1,4 @@
 import { Download, Ellipsis, Printer } from 'lucide-react'
-import { downloadCsv } from '@/shared/files'
 import { Button } from '@/ui/Button'
 import { ColumnItems } from '@/ui/dataTable/ColumnItems'
 import type { DataColumn } from '@/ui/dataTable/columns'
@@ -8,7 +7,7 @@ import { readForUser } from '@/ui/dataTable/readForUser'
 import { type TableFile, tableCsv } from '@/ui/dataTable/tableFile'
 import type { ColumnChoice } from '@/ui/dataTable/useColumnChoice'
 import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '@/ui/Menu'
-import { notify } from '@/ui/toast'
+import { type ListFormat, saveList } from '@/ui/saveList'
 
 type TableToolsProps<Row> = {
   label: string
@@ -28,19 +27,10 @@ export function TableTools<Row>(props: TableToolsProps<Row>) {
   const { label, found, columns, choice, print, wide, printsInWords, file } = props
   const shown = columns.filter(({ key }) => !choice.isHidden(key))
 
-  async function readFile() {
+  async function exportRows(format: ListFormat) {
     const rows = await readForUser(found, label)
-    return rows && (file ? file(rows) : { name: fileName(label), csv: tableCsv(shown, rows) })
-  }
-  async function exportRows() {
-    const made = await readFile()
-    if (made) downloadCsv(made.name, made.csv)
-  }
-  async function exportWorkbook() {
-    const made = await readFile()
-    if (!made) return
-    const { downloadWorkbook } = await import('@/shared/workbook')
-    await downloadWorkbook(made.name, made.csv).catch(notify.error)
+    if (!rows) return
+    await saveList(file ? file(rows) : { name: fileName(label), csv: tableCsv(shown, rows) }, format)
   }
   async function printRows() {
     const rows = await readForUser(found, label)
@@ -55,7 +45,7 @@ export function TableTools<Row>(props: TableToolsProps<Row>) {
           size={wide ? undefined : 'sm'}
           className="max-sm:hidden"
           disabled={file ? !found.rows?.length : !found.rows}
-          onClick={exportRows}
+          onClick={() => exportRows('csv')}
         >
           <Download /> {file ? 'Export CSV' : 'Export'}
         </Button>
@@ -88,11 +78,11 @@ export function TableTools<Row>(props: TableToolsProps<Row>) {
               <MenuItem
                 className={wide || file ? 'sm:hidden' : undefined}
                 disabled={!found.rows}
-                onSelect={exportRows}
+                onSelect={() => exportRows('csv')}
               >
                 Export
               </MenuItem>
-              <MenuItem disabled={!found.rows} onSelect={exportWorkbook}>
+              <MenuItem disabled={!found.rows} onSelect={() => exportRows('xlsx')}>
                 Export Excel
               </MenuItem>
               <MenuItem

@@ -1,8 +1,9 @@
 import { type CsvCell, toCsv } from '@/shared/csv'
 import { cellText, type DataColumn, valueReader } from '@/ui/dataTable/columns'
+import type { ListFile } from '@/ui/saveList'
 
 /** Makes a file of the rows that were found. */
-export type TableFile<Row> = (rows: readonly Row[]) => { name: string; csv: string }
+export type TableFile<Row> = (rows: readonly Row[]) => ListFile
 
 function fileCell<Row>(column: DataColumn<Row>, row: Row): CsvCell {
   if (typeof column.csv === 'function') return column.csv(row)

@@ -1,0 +1,22 @@
+import { downloadFile } from '@/shared/files'
+import { notify } from '@/ui/toast'
+
+export interface ListFile {
+  /** Ends in .csv. */
+  name: string
+  /** A year of a busy company's books is too long for one text. */
+  csv: string | Blob
+}
+
+export type ListFormat = 'csv' | 'xlsx'
+
+/** Saves a list as text, or as the workbook in which its amounts add up. */
+export async function saveList({ name, csv }: ListFile, format: ListFormat): Promise<void> {
+  if (format === 'csv') return downloadFile(name, csv, 'text/csv;charset=utf-8')
+  try {
+    const { downloadWorkbook } = await import('@/shared/workbook')
+    await downloadWorkbook(name, typeof csv === 'string' ? csv : await csv.text())
+  } catch (error) {
+    notify.error(error)
+  }
+}

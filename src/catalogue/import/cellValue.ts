@@ -1,10 +1,9 @@
+import { type DecimalSign, readNumber } from '@/shared/amounts'
 import { normalizeBarcode } from '@/shared/barcodes'
 import { isEmailAddress } from '@/shared/emailAddress'
 import { normalizePhoneE164 } from '@/shared/phone'
 
 export type CellType = 'string' | 'barcode' | 'number' | 'boolean' | 'date' | 'datetime' | 'email' | 'phone'
-
-export type DecimalSign = '.' | ','
 
 export type ImportedValue = string | number | boolean | null
 
@@ -54,46 +53,6 @@ export function cellValue(text: string, type: CellType, decimalSign: DecimalSign
       return { value: digits.startsWith('0') ? `+27${digits.slice(1)}` : normalizePhoneE164(digits) }
     }
   }
-}
-
-/** Digits in groups of three with one of the signs in `groups` between them, or without any. */
-const numberWith = (groups: string, decimal: string) =>
-  new RegExp(
-    `^[+-]?(?=[${decimal}]?\\d)(?:\\d*|[1-9]\\d{0,2}(?:([${groups}])\\d{3})(?:\\1\\d{3})*)(?:[${decimal}]\\d*)?(?:e[+-]?\\d+)?$`,
-    'i',
-  )
-
-const WITH_POINT = numberWith(', ', '.')
-const WITH_COMMA = numberWith('. ', ',')
-const THOUSANDS_BY_POINT = /^[+-]?[1-9]\d{0,2}(\.\d{3})+$/
-
-/** Spreadsheets of the country write R 129,90. */
-const CURRENCY = /^([+-]?) ?(?:zar|r) ?(?=[\d.,+-])/i
-
-/** Which sign begins the decimals of this number; null where it could be either, as in 1,250, or there is none. */
-export function shownDecimalSign(text: string): DecimalSign | null {
-  const signs = text.match(/[.,]/g) ?? []
-  const [before = '', after = ''] = text.split(/[.,]/)
-  const last = signs.at(-1) as DecimalSign | undefined
-  if (!last) return null
-  if (new Set(signs).size > 1) return last
-  if (signs.length > 1) return last === ',' ? '.' : ','
-  const whole = before.replace(/[^\d\s]/g, '').trim()
-  const mayBeThousands = /^\d{3}$/.test(after) && /^[1-9]\d{0,2}$/.test(whole)
-  return mayBeThousands ? null : last
-}
-
-/** Refuses what could mean two amounts: a price a hundred times too high looks like any other. */
-export function readNumber(text: string, decimalSign: DecimalSign): number | null {
-  // Spreadsheets group digits by a blank that doesn't break.
-  const plain = text.replace(/\s/g, ' ').replace(CURRENCY, '$1')
-  // Cells that a spreadsheet took for text keep their point.
-  const usesComma = decimalSign === ',' && plain.includes(',')
-  if (decimalSign === ',' && THOUSANDS_BY_POINT.test(plain)) return null
-  if (!(usesComma ? WITH_COMMA : WITH_POINT).test(plain)) return null
-  const digits = usesComma ? plain.replace(/[. ]/g, '').replace(',', '.') : plain.replace(/[, ]/g, '')
-  const number = Number(digits)
-  return Number.isFinite(number) ? number : null
 }
 
 const MOMENT =

@@ -1,5 +1,5 @@
-import { describe, expect, it } from 'vitest'
-import { type CellType, cellValue, type DecimalSign, readNumber } from './cellValue'
+import { expect, it } from 'vitest'
+import { type CellType, cellValue } from './cellValue'
 import {
   autoMapImportHeaders,
   decimalSignsOf,
@@ -8,34 +8,6 @@ import {
   validateImportRows,
 } from './columns'
 import { readCsvFile } from './csvFile'
-
-describe('a number', () => {
-  it.each<[string, DecimalSign, number | null]>([
-    ['1,234.50', '.', 1234.5],
-    ['1 234.50', '.', 1234.5],
-    ['-3', '.', -3],
-    ['.5', '.', 0.5],
-    ['1e3', '.', 1000],
-    // Each of these could be a price a hundred or a thousand times too high.
-    ['89,50', '.', null],
-    ['0,500', '.', null],
-    ['1,23,456', '.', null],
-    ['12,50', ',', 12.5],
-    ['1\u00a0234,50', ',', 1234.5],
-    ['1.234,50', ',', 1234.5],
-    ['89.00', ',', 89],
-    ['1.250', ',', null],
-    ['1,2,3', ',', null],
-    ['R 25', '.', 25],
-    ['R 1 234,50', ',', 1234.5],
-    ['-R5', '.', -5],
-    ['15%', '.', null],
-    ['.', '.', null],
-    ['0x10', '.', null],
-  ])('%s, where "%s" begins the cents, is %s', (text, decimalSign, value) => {
-    expect(readNumber(text, decimalSign)).toBe(value)
-  })
-})
 
 it.each<[CellType, string, unknown]>([
   ['boolean', 'Yes', true],

@@ -1,12 +1,6 @@
+import { type DecimalSign, shownDecimalSign } from '@/shared/amounts'
 import { type CsvTable, parseCsv } from '@/shared/csv'
-import {
-  type CellType,
-  cellValue,
-  type DecimalSign,
-  type ImportedValue,
-  type ReadCell,
-  shownDecimalSign,
-} from './cellValue'
+import { type CellType, cellValue, type ImportedValue, type ReadCell } from './cellValue'
 
 /** What a file may hold of each record. The same text is the column's header in the template. */
 export interface ImportField {
@@ -115,7 +109,7 @@ export function decimalSignsOf(
         const text = row[header] ?? ''
         const sign = shownDecimalSign(text)
         if (sign) signs.add(sign)
-        else if (/\d[.,]\d{3}$/.test(text)) unclear ??= text
+        else if (/\d[.,]\d{3}[ )-]*$/.test(text)) unclear ??= text
       }
       // What some cells write in one way and some in the other is read in the usual one, and the rest refused.
       return [header, signs.size > 1 ? usual : [...signs][0]] as const

@@ -1,5 +1,5 @@
+import type { DecimalSign } from '@/shared/amounts'
 import { type CsvTable, parseCsv } from '@/shared/csv'
-import type { DecimalSign } from './cellValue'
 
 export interface CsvFile extends CsvTable {
   name: string

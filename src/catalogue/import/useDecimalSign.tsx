@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
+import { type DecimalSign, readNumber } from '@/shared/amounts'
 import { Field } from '@/ui/Field'
 import { Select } from '@/ui/Select'
-import { type DecimalSign, readNumber } from './cellValue'
 import { type ColumnMapping, decimalSignsOf, type ImportField } from './columns'
 import type { CsvFile } from './csvFile'
 

@@ -5,7 +5,6 @@ import {
   faultOfStatement,
   proveStatement,
   readStatement,
-  readStatementAmount,
   readStatementDay,
   STATEMENT_FIELDS,
   statementLines,
@@ -27,28 +26,6 @@ describe('as banks write it', () => {
     ['1250.40', null],
   ])('the day %s is %s', (text, day) => {
     expect(readStatementDay(text)).toBe(day)
-  })
-
-  it.each([
-    ['5,000.00', 5000],
-    ['5 000,00', 5000],
-    ['R5 000.00', 5000],
-    ['-R1,250.40', -1250.4],
-    ['R -12.5', -12.5],
-    ['1.250,40', 1250.4],
-    ['1,250', 1250],
-    ['350.00-', -350],
-    ['(R350.00)', -350],
-    ['+.75', 0.75],
-    // 1.25 or 1250?
-    ['1.250', null],
-    ['1,23,456', null],
-    ['--5', null],
-    ['(-5)', null],
-    ['62001234567', null],
-    ['free', null],
-  ])('the amount %s is %s', (text, amount) => {
-    expect(readStatementAmount(text)).toBe(amount)
   })
 })
 
@@ -143,6 +120,23 @@ Statement Number : ,000123
 01/03/2026,Salary,,0.00,10000.00,10000.00
 02/03/2026,Shoes,,-5.50,-500.00,9494.50
 Total:,,,-5.50,9500.00,`,
+  ],
+  [
+    'kinds of lines, apostrophes, and the year above them',
+    `2,62001234567,'MS N KHUMALO','CHEQUE ACCOUNT'
+3,'Statement Number','From Date','To Date','Opening Balance','Closing Balance'
+3,26,'1 March 2026','1 April 2026',0.00,9494.50
+5,'Number','Date','Description1','Description2','Description3','Amount','Balance','Accrued Charges'
+5,1,'01 Mar','Salary','','',10000.00,10000.00,0.00
+5,2,'02 Mar','Shoes','','',-505.50,9494.50,5.50
+6,'END'`,
+  ],
+  [
+    'the currency behind the names of its columns',
+    `Account Holder:,MS N KHUMALO
+Date,Description,In (R),Out (R),Bank fees (R),Balance (R)
+01 Mar 26,Salary,"10,000.00",,,"10,000.00"
+02 Mar 26,Shoes,,-500.00,-5.50,"9,494.50"`,
   ],
   [
     'a balance brought forward',

@@ -7,6 +7,7 @@ import {
   parserOf,
   validateImportRows,
 } from '@/catalogue/import/columns'
+import { readMoney } from '@/shared/amounts'
 import { type CsvTable, parseLines } from '@/shared/csv'
 import { roundCents } from '@/shared/money'
 
@@ -31,26 +32,13 @@ export function readStatementDay(text: string): string | null {
   return !Number.isNaN(midnight.getTime()) && midnight.toISOString().startsWith(day) ? day : null
 }
 
-const AMOUNT = /^([+-]?) ?(?:zar|r)? ?([+-]?) ?([\d][\d ,.']*|[.,]\d\d?) ?(-?)$/i
-const IN_BRACKETS = /^\((.*)\)$/
-
-/** Money has two decimals at most, so a comma before three digits parts the thousands. */
-const DIGITS = /^(\d*|\d{1,3}(?:([ ,.'])\d{3})(?:\2\d{3})*)(?:([.,])(\d{1,2}))?$/
-
 /** A number with more digits is that of an account. */
 const LARGEST_AMOUNT = 1e10
 
-/** Money out is below zero: by a minus before or behind it, or in brackets. Null for what could mean two amounts. */
-export function readStatementAmount(text: string): number | null {
-  const plain = text.replace(/\s+/g, ' ').trim()
-  const inner = IN_BRACKETS.exec(plain)?.[1]?.trim()
-  const [, before, between, written = '', behind] = AMOUNT.exec(inner ?? plain) ?? []
-  const [, whole, group, point, cents = ''] = DIGITS.exec(written.trim()) ?? []
-  const signs = [before, between, behind, inner !== undefined && '-'].filter(Boolean)
-  if (!written || whole === undefined || signs.length > 1 || group === (point ?? '.')) return null
-  const amount = Number(`${whole.replace(/\D/g, '') || 0}.${cents || 0}`)
-  if (amount >= LARGEST_AMOUNT) return null
-  return signs[0] === '-' ? -amount : amount
+/** Money out is below zero. */
+function readAmount(text: string): number | null {
+  const amount = readMoney(text)
+  return amount !== null && Math.abs(amount) < LARGEST_AMOUNT ? amount : null
 }
 
 const orFault = <Value extends string | number>(value: Value | null, fault: string): ReadCell =>
@@ -58,7 +46,7 @@ const orFault = <Value extends string | number>(value: Value | null, fault: stri
 
 const amount = {
   type: 'number',
-  read: (text) => orFault(readStatementAmount(text), `no amount ("${text}")`),
+  read: (text) => orFault(readAmount(text), `no amount ("${text}")`),
 } as const satisfies Partial<ImportField>
 
 export const STATEMENT_FIELDS: readonly ImportField[] = [
@@ -87,14 +75,14 @@ export const STATEMENT_FIELDS: readonly ImportField[] = [
   {
     key: 'money_out',
     label: 'Money out',
-    aliases: ['Debit', 'Debits', 'Debit Amount', 'Withdrawals', 'Paid Out', 'Payments'],
+    aliases: ['Debit', 'Debits', 'Debit Amount', 'Withdrawals', 'Paid Out', 'Payments', 'Out (R)'],
     description: 'Where the bank writes two columns',
     ...amount,
   },
   {
     key: 'money_in',
     label: 'Money in',
-    aliases: ['Credit', 'Credits', 'Credit Amount', 'Deposits', 'Paid In', 'Receipts'],
+    aliases: ['Credit', 'Credits', 'Credit Amount', 'Deposits', 'Paid In', 'Receipts', 'In (R)'],
     ...amount,
   },
   {
@@ -107,7 +95,7 @@ export const STATEMENT_FIELDS: readonly ImportField[] = [
   {
     key: 'fee',
     label: 'Fee',
-    aliases: ['Fees', 'Bank Fee', 'Service Fee', 'Charges'],
+    aliases: ['Fees', 'Bank Fee', 'Bank Fees (R)', 'Service Fee', 'Charges'],
     description: 'Taken off with the line',
     ...amount,
   },
@@ -149,11 +137,11 @@ function columnsOf(lines: readonly string[][], is: (cell: string) => boolean): n
   )
 }
 
-const isMoney = (cell: string) => /[.,]\d\d$/.test(cell) && readStatementAmount(cell) !== null
+const isMoney = (cell: string) => /[.,]\d\d$/.test(cell) && readAmount(cell) !== null
 
 /** Whether a column of balances moves by what another one says, whichever end of the statement is the newer one. */
 function moves(lines: readonly string[][], balance: number, by: number): boolean {
-  const at = (line: number, column: number) => readStatementAmount(lines[line]?.[column] ?? '') ?? Number.NaN
+  const at = (line: number, column: number) => readAmount(lines[line]?.[column] ?? '') ?? Number.NaN
   return lines.slice(1).every((_, line) => {
     const step = at(line + 1, balance) - at(line, balance)
     return Math.min(Math.abs(step - at(line + 1, by)), Math.abs(step + at(line, by))) < 0.005
@@ -178,11 +166,38 @@ function shapeOf(all: readonly string[][]): Shape {
   return { date, amount, balance, description, reference }
 }
 
+/** The lines of one bank's statements begin with their kind: 2 the account, 3 the period, 5 what was moved. */
+const BY_KIND = /^5,['"]Number['"],/m
+
+/** It also quotes by apostrophes, parts what it says of a line in three, and names the year above the lines alone. */
+function readByKind(text: string): CsvTable {
+  const quoted = text.replace(
+    /(^|,)'(.*?)'(?=,|\r?$)/gm,
+    (_, before, cell) => `${before}"${cell.replaceAll('"', '""')}"`,
+  )
+  const file = parserOf(STATEMENT_FIELDS)(quoted)
+  const above = parseLines(quoted).slice(0, file.headerRow - 1)
+  const days = above.flat().flatMap((cell) => readStatementDay(cell) ?? [])
+  const end = days.sort().at(-1) ?? ''
+  const dayOf = (text: string) =>
+    [Number(end.slice(0, 4)), Number(end.slice(0, 4)) - 1]
+      .map((year) => readStatementDay(`${text} ${year}`))
+      .find((day) => day !== null && day <= end)
+  const rows = file.rows.map((row) => ({
+    Date: dayOf(row.Date ?? '') ?? row.Date ?? '',
+    Description: [row.Description1, row.Description2, row.Description3].filter(Boolean).join(' '),
+    Amount: row.Amount ?? '',
+    Balance: row.Balance ?? '',
+  }))
+  return { ...file, headers: ['Date', 'Description', 'Amount', 'Balance'], rows }
+}
+
 /**
  * A statement as the bank's site saves it: with titles above the names of the columns, or without any names. Those are given
  * names by what stands in them, and the user sees which.
  */
 export function readStatement(text: string): CsvTable {
+  if (BY_KIND.test(text)) return readByKind(text)
   const file = parserOf(STATEMENT_FIELDS)(text)
   const isNamed = Object.keys(autoMapImportHeaders(file.headers, STATEMENT_FIELDS)).length >= 2
   if (isNamed) return file

@@ -52,7 +52,7 @@ export function POSHeaderBar({
       title={more.isOnline ? undefined : OFFLINE}
       className={cn(
         // What a hand-held till has no room for can be swiped into sight.
-        'tillora-pos-header group/bar flex h-14 shrink-0 items-center border-b px-2 max-sm:overflow-x-auto max-sm:[scrollbar-width:none]',
+        'group/bar flex h-14 shrink-0 items-center border-b px-2 max-sm:overflow-x-auto max-sm:[scrollbar-width:none]',
         more.isOnline ? 'bg-card' : 'border-warning bg-warning/10',
       )}
     >

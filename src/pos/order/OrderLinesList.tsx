@@ -54,7 +54,7 @@ export function OrderLinesList(props: OrderLinesListProps) {
         ref={list}
         data-rollover
         // Positioned, or what its lines hold for screen readers alone would count towards the height of the page.
-        className="relative -mr-1 min-h-0 flex-1 overflow-y-auto overscroll-contain pr-1 tight:mr-0 tight:overflow-visible tight:pr-0"
+        className="tillora-order-lines relative -mr-1 min-h-0 overflow-y-auto overscroll-contain pr-1 tight:mr-0 tight:overflow-visible tight:pr-0"
       >
         {cart.map((line, index) => (
           <OrderLine

@@ -47,7 +47,7 @@ export function PaymentDialog({
     <Dialog open onOpenChange={(next) => (next || !isBusy) && onOpenChange(next)}>
       <DialogContent
         {...TAKES_NO_SCANS}
-        className={SHEET}
+        className={`tillora-payment ${SHEET}`}
         holdsPage={false}
         aria-describedby={undefined}
         aria-busy={isBusy}

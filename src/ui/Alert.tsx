@@ -16,6 +16,8 @@ export interface AlertProps extends Omit<ComponentProps<'div'>, 'title'> {
   actions?: ReactNode
 }
 
+const isSentence = (children: ReactNode) => [children].flat().every((part) => typeof part === 'string')
+
 /** A notice in the page: what happened, what is safe, what to do. */
 export function Alert({ variant = 'info', title, actions, className, children, ...props }: AlertProps) {
   const { Icon, box, icon } = LOOKS[variant]
@@ -30,9 +32,15 @@ export function Alert({ variant = 'info', title, actions, className, children, .
       {...props}
     >
       <Icon aria-hidden className={cn('mt-0.5 size-4 shrink-0', icon)} />
-      <div className="grid min-w-0 flex-1 basis-48 gap-0.5 text-control">
+      <div
+        className={cn(
+          'min-w-0 flex-1 basis-48 gap-x-2 gap-y-0.5 text-control',
+          // A sentence that fits there stands on the line of its title.
+          isSentence(children) ? 'flex flex-wrap' : 'grid',
+        )}
+      >
         {title && <p className="font-medium">{title}</p>}
-        {children}
+        {isSentence(children) ? <p className="min-w-0">{children}</p> : children}
       </div>
       {actions && <div className="flex gap-2">{actions}</div>}
     </div>

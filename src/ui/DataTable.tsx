@@ -31,6 +31,7 @@ import { Ground, WIDE_CARD } from '@/ui/ground'
 import { LoadError } from '@/ui/LoadError'
 import type { MenuAction, MenuActions } from '@/ui/menuActions'
 import { PageHeader } from '@/ui/PageHeader'
+import { PageHeading } from '@/ui/PageHeading'
 import { useAddress } from '@/ui/useAddress'
 
 export type { RowOf } from '@/ui/dataTable/backendRows'
@@ -71,9 +72,12 @@ type Named =
       /** The page's heading. The table is the page then, and reaches to the foot of the window. */
       title: string
       label?: string
+      /** Puts it in the card, on one line with the search: for a page that has tabs above it. */
+      underTabs?: boolean
     }
   | {
       title?: undefined
+      underTabs?: undefined
       /** Names the table to a screen reader, its file and the choice of its columns. */
       label: string
     }
@@ -182,7 +186,9 @@ function OfServer<Row extends TableRow>(props: Served<Row> & Settings<Row> & Vie
 }
 
 function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: FoundRows<Row> }) {
-  const { title, columns, filters = noFilters, view, found, markedActions, fill = Boolean(title) } = props
+  const { title, underTabs, columns, filters = noFilters, view, found, markedActions } = props
+  const { fill = Boolean(title) } = props
+  const hasHeader = title !== undefined && !underTabs
   const label = props.label ?? title ?? ''
   const choice = useColumnChoice(`table-columns:${label}`)
   const marks = useMarks(props.marksOf ? { ...found, list: props.marksOf } : found)
@@ -215,7 +221,7 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
       columns={columns}
       choice={choice}
       print={print}
-      wide={Boolean(title)}
+      wide={hasHeader}
       printsInWords={props.printsInWords}
       file={props.file}
     />
@@ -245,7 +251,7 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
       data-fills-page={fill || undefined}
       className={cn('flex min-h-0 flex-col gap-3', fill && 'h-full grow', props.className)}
     >
-      {title && (
+      {hasHeader && (
         <PageHeader
           title={title}
           subtitle={props.subtitle}
@@ -268,9 +274,13 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
         {!props.bare && (
           <DataTableToolbar
             name={
-              props.named
-                ? label + (props.named === 'counted' ? ` (${count(found.count)})` : counted)
-                : undefined
+              underTabs ? (
+                <PageHeading className="font-semibold text-xl leading-6 tracking-[-0.01em]">
+                  {title}
+                </PageHeading>
+              ) : (
+                props.named && label + (props.named === 'counted' ? ` (${count(found.count)})` : counted)
+              )
             }
             note={props.note}
             filters={filters}
@@ -279,8 +289,8 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
             isSearched={isSearched}
             placeholder={props.searchPlaceholder}
             count={found.count}
-            tools={!title && tools}
-            actions={!title && props.actions}
+            tools={!hasHeader && tools}
+            actions={!hasHeader && props.actions}
           >
             {props.toolbar}
             {foundButtons}

@@ -39,14 +39,16 @@ export function DidYouKnowTip({
   return (
     <Alert
       variant={tone === 'warn' ? 'warning' : 'info'}
-      title={title}
       actions={
         <Button variant="outline" size="sm" aria-label="Dismiss tip" onClick={dismiss}>
           Got it
         </Button>
       }
     >
-      <p>{children}</p>
+      <p>
+        <span className="mr-2 font-medium">{title}</span>
+        {children}
+      </p>
     </Alert>
   )
 }

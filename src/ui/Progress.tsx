@@ -20,7 +20,7 @@ export function Progress({ label, value, max = 100, className }: ProgressProps) 
     >
       <Primitive.Indicator
         className={cn(
-          'h-full origin-left rounded-full bg-primary',
+          'h-full origin-left rounded-full bg-drawn',
           part === null ? 'w-1/3 animate-pulse' : 'transition-[width] duration-100',
         )}
         style={part === null ? undefined : { width: `${part * 100}%` }}

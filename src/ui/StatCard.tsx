@@ -55,7 +55,7 @@ export function StatCard(props: StatCardProps) {
         (to || onClick) && 'hover:border-mark',
       )}
     >
-      <dt className="flex min-h-7 items-center gap-1 text-muted-foreground sm:gap-1.5">
+      <dt className="flex min-h-6 items-center gap-1 text-muted-foreground max-sm:text-xs sm:min-h-7 sm:gap-1.5">
         <StatName label={label} to={to} onClick={onClick} />
         {tooltip && <Hint label={label} text={tooltip} isAlone={!to && !onClick} />}
         {Icon && (
@@ -63,6 +63,8 @@ export function StatCard(props: StatCardProps) {
             aria-hidden
             className={cn(
               'ml-auto grid size-6 shrink-0 place-items-center rounded-md sm:size-7',
+              // Two stand side by side on a phone, and a name has room for one thing behind it.
+              tooltip && 'max-sm:hidden',
               TINTED[color],
             )}
           >

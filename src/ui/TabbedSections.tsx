@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 
 type TabbedSection = {
@@ -22,9 +22,18 @@ export function TabbedSections({ tabs, defaultValue, value, ...props }: TabbedSe
   const first = defaultValue ?? tabs[0]?.value
   // An address may name a section that only another place has.
   const open = value === undefined || tabs.some((tab) => tab.value === value) ? value : first
+  const bar = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the one that is open is found by its mark.
+  useEffect(() => {
+    const tab = bar.current?.querySelector('[data-state=active]')
+    if (!bar.current || !tab || bar.current.scrollWidth <= bar.current.clientWidth) return
+    const [seen, opened] = [bar.current, tab].map((element) => element.getBoundingClientRect())
+    bar.current.scrollLeft += (opened!.left + opened!.right - seen!.left - seen!.right) / 2
+  }, [open])
   return (
     <Tabs defaultValue={first} value={open} {...props}>
-      <TabsList>
+      {/* On a phone the later ones lie beside it: what they lead to would begin half a screen below. */}
+      <TabsList ref={bar} className="max-sm:flex-nowrap max-sm:overflow-x-auto">
         {tabs.map(({ value, label, icon, badge }) => (
           <TabsTrigger key={value} value={value}>
             {icon}

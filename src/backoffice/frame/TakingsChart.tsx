@@ -64,10 +64,7 @@ export function TakingsChart({ takings }: { takings: readonly Takings[] }) {
                 />
               )}
               <span
-                className={cn(
-                  'relative rounded-t-sm bg-primary',
-                  before === undefined ? 'w-[64%]' : 'w-[36%]',
-                )}
+                className={cn('relative rounded-t-sm bg-drawn', before === undefined ? 'w-[64%]' : 'w-[36%]')}
                 style={{ height: height(now) }}
               />
             </li>

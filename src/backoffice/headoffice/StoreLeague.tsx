@@ -226,7 +226,7 @@ function Health({ score }: { score: number | null }) {
   return (
     <span className="flex items-center gap-2 tabular-nums">
       <span aria-hidden className="h-1.5 w-20 bg-foreground/12">
-        <span className="block h-full bg-primary" style={{ width: `${measured}%` }} />
+        <span className="block h-full bg-drawn" style={{ width: `${measured}%` }} />
       </span>
       {Math.round(measured)}%
     </span>

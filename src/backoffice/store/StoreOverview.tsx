@@ -120,7 +120,7 @@ function Today({ figures }: { figures: BranchFigures | undefined }) {
             title="Hourly Sales Today"
             action={
               <p className="flex items-center gap-1.5 text-muted-foreground text-xs">
-                <span aria-hidden className="size-2 rounded-[2px] bg-primary" /> Today
+                <span aria-hidden className="size-2 rounded-[2px] bg-drawn" /> Today
                 <span aria-hidden className="ml-2 size-2 rounded-[2px] bg-foreground/12" /> Yesterday
               </p>
             }

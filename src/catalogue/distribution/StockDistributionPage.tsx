@@ -31,6 +31,7 @@ export default function StockDistributionPage() {
 function DistributionOf({ tenantId }: { tenantId: string }) {
   const { data, error, refetch } = useQuery(distributionQuery(tenantId))
   const { locked, isLoading } = useMenuLock(tenantId)
+  const [view, setView] = useState('matrix')
   return (
     <div data-fills-page className="flex min-h-0 grow flex-col gap-3">
       <PageHeader
@@ -39,6 +40,17 @@ function DistributionOf({ tenantId }: { tenantId: string }) {
           <span className="max-sm:hidden">
             Pick which stock items each branch carries. Stock-on-hand quantities remain per-branch.
           </span>
+        }
+        actions={
+          data &&
+          data.stores.length > 0 && (
+            <Tabs value={view} onValueChange={setView}>
+              <TabsList>
+                <TabsTrigger value="matrix">Per-product matrix</TabsTrigger>
+                <TabsTrigger value="picker">Per-branch picker</TabsTrigger>
+              </TabsList>
+            </Tabs>
+          )
         }
       />
       {locked && (
@@ -51,7 +63,7 @@ function DistributionOf({ tenantId }: { tenantId: string }) {
       {data &&
         !isLoading &&
         (data.stores.length > 0 ? (
-          <Views tenantId={tenantId} distribution={data} closed={locked} />
+          <Views view={view} tenantId={tenantId} distribution={data} closed={locked} />
         ) : (
           <EmptyState
             title="No branch whose products you may change"
@@ -71,14 +83,14 @@ const Waiting = () => (
 )
 
 interface ViewsProps {
+  view: string
   tenantId: string
   distribution: Distribution
   closed: boolean
 }
 
-function Views({ tenantId, distribution, closed }: ViewsProps) {
+function Views({ view, tenantId, distribution, closed }: ViewsProps) {
   const { stores, products } = distribution
-  const [view, setView] = useState('matrix')
   const [search, setSearch] = useState('')
   const [departmentId, setDepartmentId] = useState('')
   const [categoryId, setCategoryId] = useState('')
@@ -113,13 +125,7 @@ function Views({ tenantId, distribution, closed }: ViewsProps) {
         </div>
       )}
       <div className="flex flex-wrap items-center gap-2">
-        <Tabs value={view} onValueChange={setView} className="max-sm:basis-full">
-          <TabsList>
-            <TabsTrigger value="matrix">Per-product matrix</TabsTrigger>
-            <TabsTrigger value="picker">Per-branch picker</TabsTrigger>
-          </TabsList>
-        </Tabs>
-        <div className="flex min-w-0 grow basis-40 max-sm:basis-full sm:max-w-64">
+        <div className="flex min-w-0 grow basis-56 max-sm:basis-full sm:max-w-64">
           <SearchField text={search} onType={setSearch} placeholder="Search by name or SKU…" />
         </div>
         <Narrow name="departments" choices={departments} value={departmentId} onChange={setDepartmentId} />
@@ -169,7 +175,7 @@ function Narrow({ name, choices, value, onChange }: NarrowProps) {
   return (
     <SearchSelect
       aria-label={name === 'departments' ? 'Department' : 'Category'}
-      className="h-control-sm w-40 max-sm:w-0 max-sm:grow"
+      className="h-control-sm w-44 max-sm:w-0 max-sm:grow"
       options={[all, ...choices.map(({ id, name: label }) => ({ value: id, label }))]}
       value={value}
       onValueChange={onChange}

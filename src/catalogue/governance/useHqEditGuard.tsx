@@ -59,7 +59,7 @@ function bannerOf(subject: string, canEdit: boolean, isAtBranch: boolean) {
   const are = subject.endsWith('s') ? 'are' : 'is'
   if (!canEdit) {
     return (
-      <Alert title="Read-only at branch level">
+      <Alert title="Read-only at branch level" className="items-center py-1">
         {subject} {are} managed centrally from HQ. Ask somebody who works for all branches to change it.
       </Alert>
     )

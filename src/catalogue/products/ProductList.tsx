@@ -59,6 +59,7 @@ export function ProductList({ closed, onOpen, onAdd }: ProductListProps) {
       {!closed && <UnlistedProducts tenantId={tenantId} />}
       <DataTable
         title="Products Management"
+        underTabs
         label="Products"
         rows={rows}
         error={error}
@@ -77,7 +78,7 @@ export function ProductList({ closed, onOpen, onAdd }: ProductListProps) {
           </>
         }
         actions={
-          <Button disabled={closed} onClick={onAdd}>
+          <Button size="sm" disabled={closed} onClick={onAdd}>
             <Plus />
             <span>
               Add<span className="max-sm:sr-only"> Product</span>

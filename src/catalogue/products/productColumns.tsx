@@ -15,14 +15,12 @@ export const productColumns = (isBranch: boolean): readonly DataColumn<ProductLi
     key: 'name',
     header: 'Name',
     searchable: ({ name, description, barcode }) => [name, description, barcode].filter(Boolean).join(' '),
-    cell: ({ name, description, image_url: url }) => (
-      <span className="flex min-w-0 items-center gap-2.5">
-        <Thumbnail key={url} url={url} />
-        <span className="truncate">
-          <span className="font-medium">{name}</span>
-          {description && <span className="ml-2 text-muted-foreground">{description}</span>}
-        </span>
-      </span>
+    picture: ({ image_url: url }) => <Thumbnail key={url} url={url} />,
+    cell: ({ name, description }) => (
+      <>
+        <span className="font-medium">{name}</span>
+        {description && <span className="ml-2 text-muted-foreground">{description}</span>}
+      </>
     ),
     csv: ({ name }) => name,
   },

@@ -13,6 +13,9 @@ import { PaymentList } from './PaymentList'
 import { StatementList } from './StatementList'
 import { statementCount } from './statements'
 
+/** On a phone a tap on the figure tells as much, and the list begins higher. */
+const LeadsTo = ({ children }: { children: string }) => <span className="max-sm:hidden">{children}</span>
+
 /** What the clients of one book owe, and what is done about it. */
 export function DebtorsPanel({
   bookId,
@@ -35,7 +38,7 @@ export function DebtorsPanel({
         <StatCard
           label="Total Outstanding"
           value={money(totals?.outstanding)}
-          sub="View all outstanding invoices"
+          sub={<LeadsTo>View all outstanding invoices</LeadsTo>}
           tooltip="What clients owe. Account 1300 also holds what members owe on their patron accounts."
           icon={Wallet}
           onClick={() => showInvoices({})}
@@ -43,7 +46,7 @@ export function DebtorsPanel({
         <StatCard
           label="Overdue Invoices"
           value={count(totals?.overdue)}
-          sub="View overdue invoices"
+          sub={<LeadsTo>View overdue invoices</LeadsTo>}
           icon={CalendarClock}
           color="destructive"
           onClick={() => showInvoices({ isOverdue: true })}
@@ -51,7 +54,7 @@ export function DebtorsPanel({
         <StatCard
           label="Active Customers"
           value={count(totals?.clients)}
-          sub="View customer list"
+          sub={<LeadsTo>View customer list</LeadsTo>}
           icon={Users}
           color="info"
           onClick={() => setTab('customers')}

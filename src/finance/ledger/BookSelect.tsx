@@ -11,7 +11,7 @@ export function BookSelect({ books, bookId, onChoose }: BookSelectProps) {
   return (
     <Select
       aria-label="Accounting book"
-      className="w-60 max-sm:w-40"
+      className="w-60 max-sm:w-32"
       placeholder="Select accounting book"
       options={books.map((book) => ({ value: book.id, label: bookLabel(book) }))}
       value={bookId}

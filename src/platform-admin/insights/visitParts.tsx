@@ -32,7 +32,7 @@ function TopList({ title, rows = [], empty = 'No data' }: TopListProps) {
               <span className="tabular-nums">{count(value)}</span>
             </div>
             <span
-              className="block h-2 min-w-0.5 rounded-sm bg-primary"
+              className="block h-2 min-w-0.5 rounded-sm bg-drawn"
               style={{ width: `${(value / most) * 100}%` }}
             />
           </li>

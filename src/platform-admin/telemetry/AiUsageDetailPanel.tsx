@@ -254,7 +254,7 @@ function Usage({ usage, hours, narrowed, onNarrow }: UsageProps) {
                     <span
                       className={cn(
                         'block h-3 rounded-sm',
-                        isHigh(units, hours) ? 'bg-destructive' : 'bg-primary',
+                        isHigh(units, hours) ? 'bg-destructive' : 'bg-drawn',
                       )}
                       style={{ width: `${most > 0 ? Math.max(2, Math.round((units / most) * 100)) : 0}%` }}
                     />

@@ -7,7 +7,7 @@ export interface ChartSeries {
 }
 
 export const REPORT_CHART_PALETTE = [
-  'var(--primary-base)',
+  'var(--drawn)',
   'hsl(160 70% 45%)',
   'hsl(35 90% 55%)',
   'hsl(280 65% 60%)',

@@ -128,7 +128,7 @@ function RankingCard({ ranking, rows, isWarning }: RankingCardProps) {
                   {row.branch} <span className="text-muted-foreground text-xs">{row.code}</span>
                   <div
                     aria-hidden
-                    className={cn('mt-1 h-1 rounded-full', isWarning ? 'bg-destructive' : 'bg-primary')}
+                    className={cn('mt-1 h-1 rounded-full', isWarning ? 'bg-destructive' : 'bg-drawn')}
                     style={{ width: `${longest > 0 ? Math.max(0, (of(row) ?? 0) / longest) * 100 : 0}%` }}
                   />
                 </TableCell>

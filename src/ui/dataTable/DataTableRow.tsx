@@ -65,12 +65,24 @@ function Cell<Row>({ id, row, column, className, children }: CellProps<Row>) {
   const given = cellContent(column, row)
   // The element of a row is reused for others; what a component in a cell remembers belongs to one row alone.
   const content = typeof given === 'object' && given ? <Fragment key={id}>{given}</Fragment> : given
+  const lines = (
+    <>
+      {children ? <div className="truncate">{content}</div> : content}
+      {children}
+    </>
+  )
   return (
     <td
       className={cn('content-center truncate px-(--cell) first:pl-3', ALIGNED[alignment(column)], className)}
     >
-      {children ? <div className="truncate">{content}</div> : content}
-      {children}
+      {column.picture ? (
+        <div className="flex items-center gap-2.5">
+          <Fragment key={id}>{column.picture(row)}</Fragment>
+          <div className="min-w-0 truncate">{lines}</div>
+        </div>
+      ) : (
+        lines
+      )}
     </td>
   )
 }

@@ -39,8 +39,8 @@ export function SearchField({ text, onType, onLeave, placeholder = 'Search' }: S
 }
 
 type DataTableToolbarProps<Row> = FiltersProps<Row> & {
-  /** The name of the list, where it is shown. */
-  name?: string
+  /** The name of the list, where it is shown, or the heading of its page. */
+  name?: ReactNode
   /** One line on what is in it. */
   note?: ReactNode
   isSearched: boolean
@@ -70,7 +70,7 @@ export function DataTableToolbar<Row>(props: DataTableToolbarProps<Row>) {
             note && (isSearched || filters.length > 0 || children ? 'basis-full' : 'flex-1'),
           )}
         >
-          {name && <h2 className="font-semibold">{name}</h2>}
+          {typeof name === 'string' ? <h2 className="font-semibold">{name}</h2> : name}
           {note && <p className="text-pretty text-muted-foreground text-xs">{note}</p>}
         </div>
       )}

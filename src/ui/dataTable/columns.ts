@@ -35,6 +35,8 @@ type Look<Row> = {
   under?: string
   /** On a phone the value stands under the first column instead, or nowhere. */
   hideOnPhone?: boolean | 'entirely'
+  /** Stands before the cell, and before its second line on a phone. */
+  picture?: (row: Row) => ReactNode
   /** A total under the column, of the rows that the search left. */
   footer?: (rows: readonly Row[]) => ReactNode
   /** For files. By itself an amount is a plain number, and all else the text on the screen. */

@@ -17,10 +17,8 @@ export async function mayReadTakings(till: Till): Promise<boolean> {
 }
 
 export async function openSalesReports(till: Till): Promise<void> {
-  const { activeWaiter, launcherOverlayOpen } = till.read().staff
-  const mayPrintOwn =
-    activeWaiter && !launcherOverlayOpen && (await staffHolds(till, activeWaiter.id, 'print_waiter_report'))
-  if (mayPrintOwn || (await allowAtLauncher(till, 'view_analytics', MANAGER))) void till.ask('salesReports')
+  const mayRead = !till.read().staff.launcherOverlayOpen && (await mayReadTakings(till))
+  if (mayRead || (await allowAtLauncher(till, 'view_analytics', MANAGER))) void till.ask('salesReports')
 }
 
 export async function openShiftReport(till: Till): Promise<void> {

@@ -52,7 +52,7 @@ export function BackOfficeLayout({ title, children }: BackOfficeLayoutProps) {
         )}
       >
         {/* On a phone with large letters the store's name has a line of its own. */}
-        <header className="sticky top-0 z-30 flex h-12 shrink-0 items-center gap-1 border-b bg-card px-2 max-sm:h-auto max-sm:min-h-12 max-sm:flex-wrap max-sm:justify-end sm:pl-3.5 lg:pr-6">
+        <header className="sticky top-0 z-30 flex h-12 shrink-0 items-center gap-1 border-b bg-card px-2 max-sm:h-auto max-sm:min-h-12 max-sm:flex-wrap max-sm:justify-end max-sm:py-1 sm:pl-3.5 lg:pr-6">
           <SidebarTrigger className="text-muted-foreground max-sm:hidden" />
           <HeaderPlace title={title} />
           <HeaderTools />

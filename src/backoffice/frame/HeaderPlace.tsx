@@ -8,7 +8,7 @@ import { BranchBreadcrumbs, ScopeBreadcrumbs } from '../search/Breadcrumbs'
 export function HeaderPlace({ title }: { title: string }) {
   const { userRole } = useAuth()
   return (
-    <div className="flex min-w-0 grow items-center gap-4 max-sm:min-w-24">
+    <div className="flex min-w-0 grow items-center gap-4 max-sm:min-w-24 max-sm:basis-24">
       {isOperatorRole(userRole) ? <ScopeBreadcrumbs /> : <CompanyAndStore />}
       <BranchBreadcrumbs />
       {!userRole && <p className="truncate">{title}</p>}

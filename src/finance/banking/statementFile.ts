@@ -183,7 +183,8 @@ function readByKind(text: string): CsvTable {
     [Number(end.slice(0, 4)), Number(end.slice(0, 4)) - 1]
       .map((year) => readStatementDay(`${text} ${year}`))
       .find((day) => day !== null && day <= end)
-  const rows = file.rows.map((row) => ({
+  const moved = file.rows.filter((row) => row['5'] === '5')
+  const rows = moved.map((row) => ({
     Date: dayOf(row.Date ?? '') ?? row.Date ?? '',
     Description: [row.Description1, row.Description2, row.Description3].filter(Boolean).join(' '),
     Amount: row.Amount ?? '',

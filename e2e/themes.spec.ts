@@ -15,6 +15,8 @@ const WRITING = [
   ...['bg-destructive/12 text-destructive', 'bg-success/12 text-success', 'bg-warning/15 text-warning'],
   ...Object.values(TINTED),
 ]
+/** Bars of charts: nothing is written on them, but they have to be seen. */
+const DRAWN = 'bg-drawn'
 const COLOURS = [
   'primary',
   'secondary',
@@ -49,38 +51,41 @@ test('whatever colours a company has chosen, everything can be read on page, car
   const styles = readdirSync(assets).filter((file) => file.endsWith('.css'))
   await page.setContent(`
     <style>${styles.map((file) => readFileSync(assets + file, 'utf8')).join('\n')}</style>
-    ${SURFACES.map((surface) => `<p class="${surface}">${WRITING.map((look) => `<b class="${look}">x</b>`).join('')}</p>`).join('')}`)
-  const faults = await page.evaluate((paints) => {
-    const pixel = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
-    /** Of what is seen where these colours lie over each other. */
-    const luminance = (...colours: string[]) => {
-      for (const colour of colours) {
-        pixel.fillStyle = colour
-        pixel.fillRect(0, 0, 1, 1)
+    ${SURFACES.map((surface) => `<p class="${surface}">${[...WRITING, DRAWN].map((look) => `<b class="${look}">x</b>`).join('')}</p>`).join('')}`)
+  const faults = await page.evaluate(
+    ([paints, drawn]) => {
+      const pixel = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!
+      /** Of what is seen where these colours lie over each other. */
+      const luminance = (...colours: string[]) => {
+        for (const colour of colours) {
+          pixel.fillStyle = colour
+          pixel.fillRect(0, 0, 1, 1)
+        }
+        const [red, green, blue] = [...pixel.getImageData(0, 0, 1, 1).data].map((value) =>
+          value <= 10 ? value / 3294.6 : ((value / 255 + 0.055) / 1.055) ** 2.4,
+        )
+        return 0.2126 * red! + 0.7152 * green! + 0.0722 * blue!
       }
-      const [red, green, blue] = [...pixel.getImageData(0, 0, 1, 1).data].map((value) =>
-        value <= 10 ? value / 3294.6 : ((value / 255 + 0.055) / 1.055) ** 2.4,
-      )
-      return 0.2126 * red! + 0.7152 * green! + 0.0722 * blue!
-    }
-    const root = document.documentElement
-    return paints.flatMap(({ variables, isDark }, theme) => {
-      root.className = isDark ? 'dark' : ''
-      root.style.cssText = Object.entries(variables)
-        .map(([name, value]) => `${name}: ${value}`)
-        .join(';')
-      return [...document.querySelectorAll('b')].flatMap((text) => {
-        const surface = getComputedStyle(text.parentElement!).backgroundColor
-        const { color, backgroundColor } = getComputedStyle(text)
-        const [under, over] = [
-          luminance(surface, backgroundColor),
-          luminance(surface, backgroundColor, color),
-        ]
-        const contrast = (Math.max(under, over) + 0.05) / (Math.min(under, over) + 0.05)
-        if (contrast >= 4.5) return []
-        return [{ theme, contrast, where: `${text.className} on ${text.parentElement!.className}` }]
+      const root = document.documentElement
+      return paints.flatMap(({ variables, isDark }, theme) => {
+        root.className = isDark ? 'dark' : ''
+        root.style.cssText = Object.entries(variables)
+          .map(([name, value]) => `${name}: ${value}`)
+          .join(';')
+        return [...document.querySelectorAll('b')].flatMap((text) => {
+          const surface = getComputedStyle(text.parentElement!).backgroundColor
+          const { color, backgroundColor } = getComputedStyle(text)
+          const isDrawn = text.className === drawn
+          const [under, over] = isDrawn
+            ? [luminance(surface), luminance(surface, backgroundColor)]
+            : [luminance(surface, backgroundColor), luminance(surface, backgroundColor, color)]
+          const contrast = (Math.max(under, over) + 0.05) / (Math.min(under, over) + 0.05)
+          if (contrast >= (isDrawn ? 3 : 4.5)) return []
+          return [{ theme, contrast, where: `${text.className} on ${text.parentElement!.className}` }]
+        })
       })
-    })
-  }, themes.map(paintOf))
+    },
+    [themes.map(paintOf), DRAWN] as const,
+  )
   expect(faults.map((fault) => ({ ...fault, theme: themes[fault.theme] }))).toEqual([])
 })

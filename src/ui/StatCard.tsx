@@ -137,7 +137,7 @@ export function StatRow({ columns, children }: StatRowProps) {
         // A line by itself on a phone has its figure beside its name.
         'max-sm:*:last:odd:flex max-sm:*:last:odd:items-center max-sm:*:last:odd:justify-between max-sm:*:last:odd:gap-3 max-sm:*:last:odd:text-right max-sm:*:last:odd:py-2',
         columns
-          ? 'lg:grid-cols-5'
+          ? 'lg:grid-cols-5 xl:max-2xl:[&_dd>div]:text-xl'
           : 'lg:grid-cols-4 lg:has-[>:last-child:nth-child(2)]:grid-cols-2 lg:has-[>:last-child:nth-child(3n)]:grid-cols-3 lg:has-[>:last-child:nth-child(5)]:grid-cols-5',
       )}
     >

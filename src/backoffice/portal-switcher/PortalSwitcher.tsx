@@ -1,4 +1,4 @@
-import { ChevronDown, Globe } from 'lucide-react'
+import { ChevronDown, Globe, Lightbulb } from 'lucide-react'
 import { useState } from 'react'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { Button } from '@/ui/Button'
@@ -109,7 +109,8 @@ export function PortalSwitcher({ currentContext, onSwitch }: PortalSwitcherProps
           <TerminalColumn branch={branch} onLaunched={() => setIsOpen(false)} />
         </DialogBody>
         <p className="border-t px-6 py-3 text-muted-foreground text-xs max-md:hidden">
-          💡 Tip: Click a customer → select a branch → view terminals. Double-click or use the arrow to switch
+          <Lightbulb aria-hidden className="mr-1 inline size-3.5 align-[-0.125rem]" />
+          Tip: Click a customer → select a branch → view terminals. Double-click or use the arrow to switch
           portals.
         </p>
       </DialogContent>

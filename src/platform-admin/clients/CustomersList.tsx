@@ -21,7 +21,7 @@ const COLUMNS: DataColumn<Client>[] = [
   {
     key: 'contact_email',
     header: 'Contact',
-    width: 350,
+    width: 330,
     searchable: true,
     hideOnPhone: true,
     value: ({ contact_email, contact_phone }) => [contact_email, contact_phone].filter(Boolean).join(', '),
@@ -29,7 +29,7 @@ const COLUMNS: DataColumn<Client>[] = [
   {
     key: 'branches',
     header: 'Branches',
-    width: 110,
+    width: 90,
     numeric: true,
     hideOnPhone: true,
     value: ({ branches }) => branches[0]?.count ?? 0,
@@ -37,7 +37,7 @@ const COLUMNS: DataColumn<Client>[] = [
   {
     key: 'users',
     header: 'Users',
-    width: 100,
+    width: 70,
     numeric: true,
     hideOnPhone: 'entirely',
     value: ({ user_assignments }) => user_assignments[0]?.count ?? 0,

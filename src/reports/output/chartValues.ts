@@ -7,7 +7,7 @@ export interface ChartSeries {
 }
 
 export const REPORT_CHART_PALETTE = [
-  'var(--drawn)',
+  'var(--primary-ink)',
   'hsl(160 70% 45%)',
   'hsl(35 90% 55%)',
   'hsl(280 65% 60%)',

@@ -182,12 +182,14 @@ async function smallPng(tools: Page, png: Buffer): Promise<Buffer> {
         const colour = colourAt(at)
         counts.set(colour, (counts.get(colour) ?? 0) + 1)
       }
-      const palette = [...counts]
-        .sort((one, other) => other[1] - one[1])
-        .slice(0, 256)
-        .map(([colour]) => colour)
       const distance = (one: number, other: number) =>
         [16, 8, 0].reduce((sum, bits) => sum + (((one >> bits) & 255) - ((other >> bits) & 255)) ** 2, 0)
+      const palette: number[] = []
+      for (const [colour] of [...counts].sort((one, other) => other[1] - one[1])) {
+        // Grounds are kept as they are. The many greys at the edges of letters would leave no place for a word in red.
+        const isNew = palette.length < 24 || palette.every((other) => distance(colour, other) > 80)
+        if (isNew && palette.length < 160) palette.push(colour)
+      }
       const nearest = new Map(palette.map((colour, index) => [colour, index]))
       const indexOf = (colour: number) => {
         const known = nearest.get(colour)

@@ -13,14 +13,21 @@ const typedCell = (cell: string) => {
 
 export const typedCells = (csv: string) => cellsOfCsv(csv).map((line) => line.map(typedCell))
 
+/** A spreadsheet leaves out what stands below it. */
+const MOST_LINES = 1_048_576
+
 /**
  * Saves the cells of a CSV as a workbook. Spreadsheets on the country's settings take the 129.90 of a CSV for text, and leave
  * it out of a sum without a word.
  */
 export async function downloadWorkbook(name: string, csv: string): Promise<void> {
+  const cells = typedCells(csv)
+  if (cells.length > MOST_LINES) {
+    throw new Error('This is more than a workbook holds. Take the CSV, or fewer months.')
+  }
   const { utils, writeFile } = await import('@e965/xlsx')
   const book = utils.book_new()
   // A busy company posts 300,000 lines a month.
-  utils.book_append_sheet(book, utils.aoa_to_sheet(typedCells(csv), { dense: true }), 'Sheet1')
+  utils.book_append_sheet(book, utils.aoa_to_sheet(cells, { dense: true }), 'Sheet1')
   writeFile(book, name.replace(/\.csv$/, '.xlsx'), { compression: true })
 }

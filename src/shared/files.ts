@@ -9,7 +9,7 @@ export function downloadFile(name: string, content: Blob | string, type = 'text/
   setTimeout(() => URL.revokeObjectURL(address), 60_000)
 }
 
-export function downloadCsv(name: string, csv: string): void {
+export function downloadCsv(name: string, csv: Blob | string): void {
   downloadFile(name, csv, 'text/csv;charset=utf-8')
 }
 

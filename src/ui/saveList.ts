@@ -1,4 +1,4 @@
-import { downloadFile } from '@/shared/files'
+import { downloadCsv } from '@/shared/files'
 import { notify } from '@/ui/toast'
 
 export interface ListFile {
@@ -12,7 +12,7 @@ export type ListFormat = 'csv' | 'xlsx'
 
 /** Saves a list as text, or as the workbook in which its amounts add up. */
 export async function saveList({ name, csv }: ListFile, format: ListFormat): Promise<void> {
-  if (format === 'csv') return downloadFile(name, csv, 'text/csv;charset=utf-8')
+  if (format === 'csv') return downloadCsv(name, csv)
   try {
     const { downloadWorkbook } = await import('@/shared/workbook')
     await downloadWorkbook(name, typeof csv === 'string' ? csv : await csv.text())

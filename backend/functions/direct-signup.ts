@@ -69,7 +69,11 @@ export default serverFunction({
 
     const plan = await chosenPlan(sql, input)
     const known = await findKnownCompany(sql, { email, phone })
-    await freeAddress(call, email)
+    await freeAddress(
+      call,
+      email,
+      'A user with this email already exists in the system. Use a different email.',
+    )
     const { rows } = await sql.query<{ id: string }>(
       `insert into customers (name, contact_email, contact_phone, business_type)
        values ($1, $2, $3, $4) returning id`,

@@ -6,7 +6,13 @@ import { cn } from '@/ui/cn'
 import type { RowSource } from '@/ui/dataTable/backendRows'
 import type { DataColumn, TableRow } from '@/ui/dataTable/columns'
 import { DataTableToolbar, StaleNotice } from '@/ui/dataTable/DataTableToolbar'
-import { type DataFilter, filterText, optionsOf } from '@/ui/dataTable/filters'
+import {
+  type ChosenFilter,
+  type DataFilter,
+  type FilterOption,
+  filterText,
+  optionsOf,
+} from '@/ui/dataTable/filters'
 import {
   chosenFilters,
   type FoundRows,
@@ -105,6 +111,8 @@ type Settings<Row> = Named & {
   marksOf?: string
   /** One line under the heading: what the list is for. By itself what menus say of the page. */
   subtitle?: string
+  /** What its heading counts, where the title doesn't say it. */
+  unit?: string
   /** The page's own buttons, in its heading or at the right of the list's own; the main one stands last. */
   actions?: ReactNode
   searchPlaceholder?: string
@@ -256,6 +264,7 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
           title={title}
           subtitle={props.subtitle}
           count={found.everyRow?.length}
+          unit={props.unit}
           actions={
             <>
               {tools}
@@ -322,7 +331,11 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
                 />
               ) : (
                 <NothingFound
-                  title={props.noMatch}
+                  title={
+                    chosen.length === 1 && !view.typed
+                      ? (noneOf(chosen[0]!, options(chosen[0]!.filter)) ?? props.noMatch)
+                      : props.noMatch
+                  }
                   search={view.typed}
                   filters={chosen.map(
                     (each) => `${each.filter.label}: ${filterText(each, options(each.filter))}`,
@@ -356,6 +369,10 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
     </div>
   )
 }
+
+/** What a list that is narrowed to one value says without rows. */
+const noneOf = <Row,>({ values }: ChosenFilter<Row>, options: readonly FilterOption[]) =>
+  values.length === 1 ? options.find(({ value }) => value === values[0])?.none : undefined
 
 type NothingFoundProps = { title?: string; search: string; filters: readonly string[]; onClear: () => void }
 

@@ -26,6 +26,8 @@ type PageHeaderProps = {
   back?: { to: string; label: string }
   /** How many there are of what the page lists. */
   count?: number
+  /** What is counted, where the title doesn't say it: "events". */
+  unit?: string
   /** A `State`. */
   state?: ReactNode
   /** At most one of them is the main action, and it stands last. */
@@ -35,7 +37,15 @@ type PageHeaderProps = {
   className?: string
 }
 
-export function PageHeader({ title, accent = 'default', back, count, state, ...props }: PageHeaderProps) {
+export function PageHeader({
+  title,
+  accent = 'default',
+  back,
+  count,
+  unit,
+  state,
+  ...props
+}: PageHeaderProps) {
   const { icon: Icon, about } = use(PageIdentityContext)
   const { embedded, icon = !embedded && Icon && <Icon />, eyebrow, actions } = props
   const { subtitle = embedded || back ? undefined : about } = props
@@ -84,7 +94,7 @@ export function PageHeader({ title, accent = 'default', back, count, state, ...p
             </div>
             {count !== undefined && (
               <span className="rounded-full bg-foreground/7 px-2 font-medium text-muted-foreground text-xs tabular-nums leading-5">
-                {written(count)}
+                {written(count)} {unit}
               </span>
             )}
             {state}

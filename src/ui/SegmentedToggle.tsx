@@ -7,7 +7,8 @@ interface SegmentedToggleProps<V extends string | number> {
   name?: string
   /** As high as what stands beside it in a list's toolbar. */
   size?: 'sm'
-  options: readonly { value: V; label: string }[]
+  /** What is marked needs somebody. */
+  options: readonly { value: V; label: string; marked?: boolean }[]
   value: V
   onChange: (value: V) => void
   className?: string
@@ -33,7 +34,13 @@ export function SegmentedToggle<V extends string | number>({
       className={cn('flex items-center gap-2', className)}
     >
       {label && (
-        <span id={id} className="font-medium text-muted-foreground text-xs uppercase tracking-wide">
+        <span
+          id={id}
+          className={cn(
+            'text-muted-foreground text-xs',
+            size !== 'sm' && 'font-medium uppercase tracking-wide',
+          )}
+        >
           {label}
         </span>
       )}
@@ -51,6 +58,12 @@ export function SegmentedToggle<V extends string | number>({
             )}
           >
             {option.label}
+            {option.marked && option.value !== value && (
+              <span
+                aria-hidden
+                className="ml-1.5 inline-block size-1.5 rounded-full bg-warning align-middle"
+              />
+            )}
           </button>
         ))}
       </div>

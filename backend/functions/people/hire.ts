@@ -46,7 +46,7 @@ export async function hire(
 ): Promise<{ userId: string }> {
   const { sql } = call
   const { tenantId, branchId, role, pin } = person
-  await mustMayAppoint(call, role)
+  await mustMayAppoint(call, role, "You don't have permission to invite this role. ")
   if (tenantId) await mustMayPlace(call, tenantId, [branchId])
   const id = person.id ?? crypto.randomUUID()
   const email = person.email?.trim().toLowerCase() || `${id}${NO_MAILBOX}`

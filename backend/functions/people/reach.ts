@@ -31,11 +31,13 @@ export interface Person {
   tenantId: string | null
 }
 
-export async function mustMayAppoint({ sql, caller }: Call, role: string): Promise<void> {
+/** `refused` says before the reason what was asked for. */
+export async function mustMayAppoint({ sql, caller }: Call, role: string, refused = ''): Promise<void> {
   if (caller.role === 'service_role') return
   const { rows } = await sql.query<{ may: boolean }>('select access.may_appoint($1) as may', [role])
   if (!rows[0]!.may) {
-    throw new Refusal(`You may not make anybody a ${role.replace('_', ' ')}: your role gives no permission.`)
+    const reason = `You may not make anybody a ${role.replace('_', ' ')}: your role gives no permission.`
+    throw new Refusal(refused + reason)
   }
 }
 
@@ -118,4 +120,5 @@ export async function settle<Result>(sql: Sql, write: () => Promise<Result>): Pr
   }
 }
 
-export const ADDRESS_TAKEN = 'A user with this email already exists in the system. Use a different email.'
+export const ADDRESS_TAKEN =
+  'A user with this email already exists in the system. Use a different email, or remove the existing account first.'

@@ -86,7 +86,8 @@ function Enrolment({
 
   async function capture() {
     const sample = await describeFace(camera.video.current!)
-    if (!sample) throw new Error('No face detected — centre your face and try again')
+    if (!sample)
+      throw new Error(`No face detected — centre ${checksLiveness ? 'your' : 'the'} face and try again`)
     setSamples([...samples, sample])
     showDone(`Sample ${samples.length + 1} of ${FACE_SAMPLES} captured`)
   }

@@ -78,7 +78,7 @@ function Recognition({ email, phase, setPhase, onClose, onSuccess }: Recognition
         challenge={challenge}
         note={
           phase === 'matching'
-            ? 'Now look straight into the camera.'
+            ? 'Matching face… Look straight into the camera.'
             : 'Anti-spoofing active. A static photo will be rejected.'
         }
         isPassed={phase === 'matching'}

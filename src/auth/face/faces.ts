@@ -74,7 +74,10 @@ export async function checkLiveness(
 
 export async function signInWithFace(email: string, video: HTMLVideoElement): Promise<void> {
   const embedding = await describeStraightFace(video)
-  if (!embedding) throw new Error('No face detected — please look straight into the camera')
+  if (!embedding)
+    throw new Error(
+      'No face detected — please centre your face in the frame and look straight into the camera',
+    )
   const { token_hash } = await callServerFunction(
     'face-signin',
     { email, embedding, browser_secret: faceSecretOf(email) ?? '' },

@@ -47,7 +47,7 @@ export default function ApprovalInbox({ embedded }: { embedded?: boolean }) {
     enabled: tenantId !== undefined,
   })
   const filters: DataFilter<Request>[] = [
-    { key: 'request_type', label: 'Type', kind: 'choice', options: TYPES },
+    { key: 'request_type', label: 'Type', kind: 'choice', asSelect: 'All Types', options: TYPES },
     {
       key: 'store_id',
       label: 'Store',
@@ -92,11 +92,11 @@ interface Listed {
 }
 
 const columnsFor = ({ isPlatform, status, mayDecide, open }: Listed): DataColumn<Request>[] => [
-  { key: 'request_type', header: 'Type', width: 170, cell: ({ request_type }) => typeLabel(request_type) },
+  { key: 'request_type', header: 'Type', width: 150, cell: ({ request_type }) => typeLabel(request_type) },
   {
     key: 'store',
     header: 'Store',
-    width: isPlatform ? 190 : 160,
+    width: isPlatform ? 180 : 140,
     hideOnPhone: true,
     value: ({ customers, branches }) =>
       [isPlatform && customers?.name, branches?.name ?? 'Head office'].filter(Boolean).join(' · '),
@@ -104,7 +104,7 @@ const columnsFor = ({ isPlatform, status, mayDecide, open }: Listed): DataColumn
   {
     key: 'entity_type',
     header: 'Entity',
-    width: 130,
+    width: 104,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ entity_type }) => titled(entity_type),
@@ -130,7 +130,7 @@ const columnsFor = ({ isPlatform, status, mayDecide, open }: Listed): DataColumn
   {
     key: 'actions',
     header: 'Actions',
-    width: 200,
+    width: 168,
     align: 'right',
     sortable: false,
     csv: false,

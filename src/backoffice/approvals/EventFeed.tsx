@@ -91,6 +91,7 @@ export default function EventFeed({ embedded }: { embedded?: boolean }) {
   return (
     <DataTable
       {...(embedded ? { label: 'Event Stream' } : { title: 'Event Stream' })}
+      unit="events"
       rows={data}
       error={error}
       onRetry={refetch}

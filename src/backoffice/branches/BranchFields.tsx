@@ -57,10 +57,14 @@ export function ContactFields({ control }: FieldsProps) {
 }
 
 /** What stands on slips and invoices. */
-export function LegalFields({ control, isRegistered }: FieldsProps & { isRegistered: boolean }) {
+export function LegalFields({
+  control,
+  isRegistered,
+  leaveOpen = 'leave empty to inherit from client',
+}: FieldsProps & { isRegistered: boolean; leaveOpen?: string }) {
   return (
     <>
-      <FormSection title="Company Registration" note="Leave empty to inherit from client">
+      <FormSection title="Company Registration" note={`(${leaveOpen})`}>
         <FormField control={control} name="registered_name" label="Registered Name" className="sm:col-span-3">
           {(field) => <Input {...field} placeholder={INHERITS} />}
         </FormField>
@@ -76,8 +80,13 @@ export function LegalFields({ control, isRegistered }: FieldsProps & { isRegiste
           {(field) => <Input {...field} placeholder={INHERITS} />}
         </FormField>
       </FormSection>
-      <FormSection title="VAT Details">
-        <FormField control={control} name="is_vat_registered" label="VAT" className="sm:col-span-3">
+      <FormSection title="VAT Details" note="(leave unset to inherit)">
+        <FormField
+          control={control}
+          name="is_vat_registered"
+          label="VAT Registered (override)"
+          className="sm:col-span-3"
+        >
           {({ ref, ...field }) => (
             <ThreeWay {...field} labels={[INHERITS, 'VAT registered', 'Not VAT registered']} />
           )}
@@ -94,11 +103,7 @@ export function LegalFields({ control, isRegistered }: FieldsProps & { isRegiste
           </FormField>
         )}
       </FormSection>
-      <ComplaintContactFields
-        control={control}
-        note="Leave empty to inherit from client"
-        inherits={INHERITS}
-      />
+      <ComplaintContactFields control={control} note="(leave empty to inherit)" inherits={INHERITS} />
     </>
   )
 }

@@ -3,6 +3,7 @@ import { useCallback, useRef, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import type { Row } from '@/core/writes'
 import { OnlineOrderingForm } from '@/online/app/OnlineOrderingForm'
+import { Alert } from '@/ui/Alert'
 import { Field } from '@/ui/Field'
 import { FormField } from '@/ui/Form'
 import { NumberField } from '@/ui/NumberField'
@@ -79,7 +80,15 @@ export function BranchForm({ branch, readOnly }: BranchFormProps) {
         }
         instead={
           tab === 'online' ? (
-            <OnlineOrderingForm branchId={branch.id} readOnly={readOnly} guard={orderingGuard} />
+            <>
+              {readOnly && (
+                <Alert
+                  title="Online ordering & collection scheduling is managed by head office."
+                  className="mb-4"
+                />
+              )}
+              <OnlineOrderingForm branchId={branch.id} readOnly={readOnly && 'said'} guard={orderingGuard} />
+            </>
           ) : (
             tab === 'sandbox' && (
               <BranchSandboxToggle
@@ -109,8 +118,12 @@ export function BranchForm({ branch, readOnly }: BranchFormProps) {
             blank if unknown.
           </p>
         </FormSection>
-        <LegalFields control={control} isRegistered={form.watch('is_vat_registered') === true} />
-        <FormSection title="Stock and kitchen">
+        <LegalFields
+          control={control}
+          isRegistered={form.watch('is_vat_registered') === true}
+          leaveOpen="blank = inherit from client"
+        />
+        <FormSection title="Stock Management">
           <FormField
             control={form.control}
             name="stock_management_type"
@@ -120,15 +133,19 @@ export function BranchForm({ branch, readOnly }: BranchFormProps) {
           >
             {(field) => <Select {...field} options={STOCK_KEEPERS} />}
           </FormField>
+        </FormSection>
+        <FormSection title="Stock Enforcement">
           <FormField
             control={form.control}
             name="stock_enforcement"
             label="When an item is out of stock at POS"
-            className="sm:col-span-3"
+            className="sm:col-span-6"
           >
             {(field) => <Select {...field} options={WITHOUT_STOCK} />}
           </FormField>
-          <FormField control={form.control} name="uses_kds" label="KDS usage" className="sm:col-span-3">
+        </FormSection>
+        <FormSection title="Kitchen Display (KDS)">
+          <FormField control={form.control} name="uses_kds" label="KDS usage" className="sm:col-span-6">
             {({ ref, ...field }) => <ThreeWay {...field} labels={KDS_USE} />}
           </FormField>
         </FormSection>

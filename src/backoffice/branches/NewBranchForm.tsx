@@ -38,7 +38,7 @@ export function NewBranchForm({ tenantId, franchiseeId }: NewBranchFormProps) {
     <RecordForm
       form={form}
       title="Add New Branch"
-      subtitle="Leave registration and VAT fields empty to inherit from the client."
+      subtitle="Create a new branch. Leave registration/VAT fields empty to inherit from the client."
       saveLabel="Create Branch"
       savingLabel="Creating..."
     >

@@ -1,4 +1,4 @@
-import { Plus, X } from 'lucide-react'
+import { ClipboardCheck, Monitor, Plus, Settings2, Store, Users, X } from 'lucide-react'
 import { useState } from 'react'
 import { StepButtons } from '@/catalogue/import/StepButtons'
 import { usePortalContext } from '@/core/portal/PortalProvider'
@@ -12,6 +12,7 @@ import { useCard } from '@/ui/ground'
 import { Input } from '@/ui/Input'
 import { NumberField } from '@/ui/NumberField'
 import { PageHeader } from '@/ui/PageHeader'
+import { Progress } from '@/ui/Progress'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
@@ -29,11 +30,11 @@ import {
 } from './storeSetup'
 
 const STEPS = [
-  { title: 'Store Details', Content: DetailsStep },
-  { title: 'Operations', Content: OperationsStep },
-  { title: 'Terminals', Content: TerminalsStep },
-  { title: 'Staff', Content: StaffStep },
-  { title: 'Review', Content: ReviewStep },
+  { title: 'Store Details', Icon: Store, Content: DetailsStep },
+  { title: 'Operations', Icon: Settings2, Content: OperationsStep },
+  { title: 'Terminals', Icon: Monitor, Content: TerminalsStep },
+  { title: 'Staff', Icon: Users, Content: StaffStep },
+  { title: 'Review', Icon: ClipboardCheck, Content: ReviewStep },
 ] as const
 
 const STOCK = [
@@ -77,7 +78,7 @@ export default function StoreWizard({ onComplete, onCancel }: StoreWizardProps) 
   const card = useCard()
   const isNamed = setup.name.trim() !== '' && setup.code.trim() !== ''
   const isLast = step === STEPS.length - 1
-  const { Content } = STEPS[step]!
+  const { title, Icon, Content } = STEPS[step]!
   function goOn() {
     const wrong = firstWrongStep(setup)
     if (wrong !== undefined && wrong <= step) {
@@ -100,6 +101,7 @@ export default function StoreWizard({ onComplete, onCancel }: StoreWizardProps) 
         done={isNamed ? Math.max(furthest, 1) : 0}
         onOpen={setStep}
       />
+      <Progress label="Create Store" value={step + 1} max={STEPS.length} className="mt-3" />
       <form
         noValidate
         className={cn('mt-4 grid gap-4', card)}
@@ -108,6 +110,10 @@ export default function StoreWizard({ onComplete, onCancel }: StoreWizardProps) 
           if (isNamed && !opening.isPending) goOn()
         }}
       >
+        <h2 className="flex items-center gap-2 font-semibold">
+          <Icon aria-hidden className="size-4 text-primary" />
+          {title}
+        </h2>
         <Content
           setup={setup}
           isChecked={isChecked}
@@ -274,6 +280,12 @@ function StaffStep({ setup: { staff }, isChecked, onChange }: StepProps) {
     onChange({ staff: staff.map((member) => (member.id === id ? { ...member, ...changes } : member)) })
   return (
     <div className="grid gap-4">
+      <div className="flex items-center justify-between gap-4">
+        <h3 className="font-medium">Staff Members</h3>
+        <Button variant="outline" size="sm" onClick={() => onChange({ staff: [...staff, newStaffMember()] })}>
+          <Plus /> Add
+        </Button>
+      </div>
       {staff.map(({ id, email, fullName, role }) => (
         <div
           key={id}
@@ -320,13 +332,6 @@ function StaffStep({ setup: { staff }, isChecked, onChange }: StepProps) {
           </Button>
         </div>
       ))}
-      <Button
-        variant="outline"
-        className="justify-self-start"
-        onClick={() => onChange({ staff: [...staff, newStaffMember()] })}
-      >
-        <Plus /> Add
-      </Button>
       <p className="text-muted-foreground text-xs">
         Leave empty to skip staff creation. You can add staff later.
       </p>
@@ -343,15 +348,18 @@ const labelOf = (options: readonly { value: string; label: string }[], value: st
 function ReviewStep({ setup }: StepProps) {
   const count = hired(setup).length
   return (
-    <Facts
-      facts={[
-        { label: 'Store', value: `${setup.name} (${setup.code})` },
-        { label: 'Address', value: setup.address || '—' },
-        { label: 'Ownership', value: labelOf(OWNERSHIP, setup.ownershipType) },
-        { label: 'Stock Mgmt', value: labelOf(STOCK, setup.stockManagement) },
-        { label: 'Terminals', value: setup.terminalCount },
-        { label: 'Staff', value: count === 1 ? '1 user' : `${count} users` },
-      ]}
-    />
+    <div>
+      <h3 className="font-medium">Review Store Setup</h3>
+      <Facts
+        facts={[
+          { label: 'Store', value: `${setup.name} (${setup.code})` },
+          { label: 'Address', value: setup.address || '—' },
+          { label: 'Ownership', value: labelOf(OWNERSHIP, setup.ownershipType) },
+          { label: 'Stock Mgmt', value: labelOf(STOCK, setup.stockManagement) },
+          { label: 'Terminals', value: setup.terminalCount },
+          { label: 'Staff', value: count === 1 ? '1 user' : `${count} users` },
+        ]}
+      />
+    </div>
   )
 }

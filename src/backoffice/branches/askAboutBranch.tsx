@@ -1,3 +1,4 @@
+import { Lightbulb } from 'lucide-react'
 import { confirm } from '@/ui/confirm'
 import { readOpenWork } from './openWork'
 
@@ -72,7 +73,10 @@ export async function mayDelete({ id, name }: Asked): Promise<boolean> {
           This will remove all terminals, stock, and sales data, also sales that a till hasn’t sent yet.
           Journals and invoices stay. This action cannot be undone.
         </p>
-        <p className="mt-2">Consider deactivating instead — it preserves history and can be reversed.</p>
+        <p className="mt-2 flex gap-2">
+          <Lightbulb aria-hidden className="mt-0.5 size-4 shrink-0 text-warning" />
+          Consider deactivating instead — it preserves history and can be reversed.
+        </p>
       </>
     ),
     action: 'Delete Permanently',

@@ -81,7 +81,13 @@ export default function AdminAuditLog() {
         source={useMemo(() => adminActionsOf({ tenantId, branchId }), [tenantId, branchId])}
         columns={COLUMNS}
         filters={[
-          { key: 'action_type', label: 'Action', kind: 'choice', options: ACTIONS },
+          {
+            key: 'action_type',
+            label: 'Action',
+            kind: 'choice',
+            asSelect: 'All admin actions',
+            options: ACTIONS,
+          },
           { key: 'created_at', label: 'Date', kind: 'days' },
         ]}
         defaultSort={{ key: 'created_at', direction: 'desc' }}

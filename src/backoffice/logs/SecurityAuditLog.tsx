@@ -114,7 +114,7 @@ function Events() {
         columns={branchId ? COLUMNS : OF_COMPANY}
         filters={[
           { key: 'created_at', label: 'Date', kind: 'days' },
-          { key: 'risk_level', label: 'Risk', kind: 'choice', options: RISK_LEVELS },
+          { key: 'risk_level', label: 'Risk', kind: 'choice', asSelect: 'All Levels', options: RISK_LEVELS },
         ]}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         searchPlaceholder="Search action, user, reason…"

@@ -6,17 +6,22 @@ import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import type { DemoBusinessType } from '@/shared/businessTypes'
 import { dateTime } from '@/shared/officeText'
+import { Alert, type AlertProps } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
-import { State } from '@/ui/State'
 import { BusinessTypeField } from '../demo/BusinessTypeField'
 import { useCreateDemonstration, useDemonstration, useDemoSwitch } from '../demo/useDemonstration'
 
 /** For who would like to see a company at work before he fills his own. */
 export function DemonstrationCard() {
   const { exists, mayChange } = useDemonstration()
-  if (exists) return <Ready />
-  return exists === false && mayChange ? <NotYet /> : null
+  if (exists === undefined || (!exists && !mayChange)) return null
+  return (
+    <>
+      <LastAttempt />
+      {exists ? <Ready /> : <NotYet />}
+    </>
+  )
 }
 
 interface DemoCardProps {
@@ -73,22 +78,23 @@ function NotYet() {
           <span aria-live="polite">{progress ?? 'Create My Demo'}</span>
         </Button>
       </div>
-      {!isCreating && <LastAttempt />}
     </DemoCard>
   )
 }
 
-/** What became of it, for who has left the page meanwhile or finds no demonstration where he expected one. */
-const OUTCOMES: Record<string, { title: string; needs?: 'now' | 'soon' }> = {
-  failed: { title: 'Demo creation failed', needs: 'now' },
-  skipped_locked: { title: 'Another demo run is already in progress', needs: 'soon' },
+/** What became of it, for who has left the page meanwhile or finds no demonstration where one was expected. */
+const OUTCOMES: Record<string, { title: string; variant?: AlertProps['variant'] }> = {
+  success: { title: 'Demo creation succeeded', variant: 'success' },
+  success_with_warnings: { title: 'Demo created with warnings', variant: 'success' },
+  failed: { title: 'Demo creation failed', variant: 'destructive' },
+  skipped_locked: { title: 'Another demo run is already in progress', variant: 'warning' },
   started: { title: 'Demo creation started' },
 }
 
 async function readLastAttempt(tenantId: string) {
   const { data } = await backendClient
     .from('demo_seed_audit')
-    .select('status, phase, error_message, created_at')
+    .select('status, phase, error_message, created_at, duration_ms')
     .eq('tenant_id', tenantId)
     .order('created_at', { ascending: false })
     .limit(1)
@@ -107,15 +113,15 @@ function LastAttempt() {
   })
   const outcome = attempt && OUTCOMES[attempt.status]
   if (!outcome) return null
-  const { status, phase, error_message, created_at } = attempt
+  const { status, phase, error_message, created_at, duration_ms } = attempt
   return (
-    <div className="text-sm">
-      <State needs={outcome.needs}>{outcome.title}</State>
-      <p className="text-muted-foreground text-xs">
+    <Alert variant={outcome.variant} title={outcome.title}>
+      <p className="text-muted-foreground text-xs tabular-nums">
         {dateTime(created_at)}
+        {duration_ms !== null && ` · ${(duration_ms / 1000).toFixed(1)}s`}
         {status === 'failed' && phase && ` · Failed during phase: ${phase}`}
-        {error_message && ` · ${error_message}`}
       </p>
-    </div>
+      {error_message && <p className="wrap-anywhere font-mono text-xs">{error_message}</p>}
+    </Alert>
   )
 }

@@ -1,4 +1,5 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
+import { PartyPopper } from 'lucide-react'
 import { lazy, Suspense, useState } from 'react'
 import { Navigate, useNavigate } from 'react-router'
 import { AppLegalFooter } from '@/auth/AppLegalFooter'
@@ -86,7 +87,9 @@ export default function OnboardingPage() {
       <main className="mx-auto grid w-full max-w-2xl grow content-start gap-4 px-4 py-8">
         <header className="mb-2 grid justify-items-center gap-2 text-center">
           <img src={FULL_LOGO_URL} alt="Tillora" width={141} height={36} className="mb-2" />
-          <PageHeading className="font-semibold text-2xl">Welcome to Tillora! 🎉</PageHeading>
+          <PageHeading className="flex items-center gap-2 font-semibold text-2xl">
+            Welcome to Tillora! <PartyPopper aria-hidden className="size-6 text-primary" />
+          </PageHeading>
           <p className="text-balance text-muted-foreground">
             Let's get your business up and running. Complete these steps to start selling.
           </p>
@@ -108,9 +111,14 @@ export default function OnboardingPage() {
           </p>
           <Progress label="Setup Progress" value={done} max={total} />
           <p className="text-muted-foreground text-xs">
-            {done === total
-              ? '🎉 All done! Head to your dashboard.'
-              : `${counted(total - done, 'step')} remaining`}
+            {done === total ? (
+              <span className="flex items-center gap-1.5">
+                <PartyPopper aria-hidden className="size-3.5 text-primary" /> All done! Head to your
+                dashboard.
+              </span>
+            ) : (
+              `${counted(total - done, 'step')} remaining`
+            )}
           </p>
         </Card>
         {user && checklist.data?.tenant_id && (

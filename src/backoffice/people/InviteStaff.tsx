@@ -44,7 +44,7 @@ export function InviteStaffDialog({ open, onClose, ...place }: InviteStaffDialog
   return (
     <FormDialog open={open} onClose={close} refresh={LISTS} onSaved={() => {}}>
       {hired ? (
-        <StaffCodeView title="Staff Member Created" staff={hired}>
+        <StaffCodeView title="Staff Member Created" isNew staff={hired}>
           <Button variant="outline" onClick={() => setHired(null)}>
             Add Another
           </Button>

@@ -1,6 +1,6 @@
 import { callServerFunction } from '@/core/serverFunctions'
 import { failureText } from '@/shared/failures/failures'
-import { FormCheckbox, FormField } from '@/ui/Form'
+import { FormField, FormSwitch } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
@@ -78,12 +78,12 @@ export function QuickCashier({ tenantId, branchId }: { tenantId: string; branchI
         {(field) => <Input {...field} placeholder="e.g. Sipho Dube" autoComplete="off" />}
       </FormField>
       <FormField control={control} name="waiterCode" label="Login PIN (4–6 digits)" required>
-        {(field) => <PinField {...field} digits={6} placeholder="••••" />}
+        {(field) => <PinField {...field} digits={6} placeholder="••••" hidden />}
       </FormField>
       <fieldset className="grid gap-3 rounded-md border p-3">
         <legend className="px-1 text-muted-foreground text-xs">Capabilities</legend>
         {CAPABILITIES.map(({ name, label }) => (
-          <FormCheckbox key={name} control={control} name={name} label={label} />
+          <FormSwitch key={name} control={control} name={name} label={label} />
         ))}
         <p className="text-muted-foreground text-xs">
           Voids and refunds that are left off need a manager’s PIN at the till, and so do discounts above 20%.

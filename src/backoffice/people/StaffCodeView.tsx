@@ -21,11 +21,13 @@ const COPIED_MS = 2_000
 interface StaffCodeViewProps {
   title: string
   staff: StaffCode
+  /** Says of each what it is for: nobody has seen them before. */
+  isNew?: boolean
   children?: ReactNode
 }
 
 /** The inside of a dialog: what somebody signs in with at a till. */
-export function StaffCodeView({ title, staff, children }: StaffCodeViewProps) {
+export function StaffCodeView({ title, staff, isNew, children }: StaffCodeViewProps) {
   const { name, code } = staff
   const { data: image } = useQuery({
     queryKey: ['staff-badge', name, code],
@@ -49,7 +51,9 @@ export function StaffCodeView({ title, staff, children }: StaffCodeViewProps) {
     <>
       <DialogHeader>
         <DialogTitle>{title}</DialogTitle>
-        <DialogDescription>Scan this QR code or enter the PIN to sign in at the POS</DialogDescription>
+        {!isNew && (
+          <DialogDescription>Scan this QR code or enter the PIN to sign in at the POS</DialogDescription>
+        )}
       </DialogHeader>
       <DialogBody className="grid justify-items-center gap-3 text-center">
         <p className="font-medium text-lg">{name}</p>
@@ -59,11 +63,13 @@ export function StaffCodeView({ title, staff, children }: StaffCodeViewProps) {
             {copied ? <Check className="text-success" /> : <Copy />}
           </Button>
         </p>
+        {isNew && <DialogDescription>This is their login PIN for the POS terminal</DialogDescription>}
         {image ? (
           <img src={image} alt="Staff badge QR code" className="size-52 rounded-md border" />
         ) : (
           <Skeleton className="size-52" />
         )}
+        {isNew && <p className="text-muted-foreground">Scan this QR code to sign in at the POS</p>}
       </DialogBody>
       <DialogFooter>
         <Button variant="outline" disabled={!image} onClick={() => image && printStaffBadge(staff, image)}>

@@ -17,14 +17,21 @@ import { AddUser } from './AddUser'
 import { EditUser } from './EditUser'
 import { InviteStaffDialog } from './InviteStaff'
 import { NotifyMissingPhone } from './NotifyMissingPhone'
-import { everybody, hasMailbox, type Member, membersOf, nameOf } from './people'
+import { countsOfAll, everybody, hasMailbox, type Member, membersOf, nameOf } from './people'
 import { QuickCashier } from './QuickCashier'
 import { RoleDialog } from './RoleSelect'
 import { StaffCodeDialog } from './StaffCodeView'
 import type { StaffCode } from './staffBadge'
 import type { UserPart } from './UserEditor'
 import { usePeopleRights } from './usePeopleRights'
-import { columnsOf, FILTERS_OF_ALL, filtersOf, type Listed } from './userColumns'
+import {
+  columnsOf,
+  countPeople,
+  filtersOf,
+  type Listed,
+  STAFF_ROLES_OF_ALL,
+  staffRolesOf,
+} from './userColumns'
 import { useUserActions } from './useUserActions'
 
 // It brings 8 MB along.
@@ -35,6 +42,7 @@ const LISTS = ['profiles']
 const listed = (member: Member, isOurs: boolean): Listed => ({
   ...member,
   status: member.email_confirmed ? 'verified' : 'pending',
+  staff_role: member.role,
   isOurs,
 })
 
@@ -65,9 +73,10 @@ export function UserList({ embedded }: { embedded?: boolean }) {
     () => members?.map((member) => listed(member, administers?.(member.id) ?? false)),
     [members, administers],
   )
+  const { data: countsAll } = useQuery({ ...countsOfAll, enabled: !tenantId })
   const list = tenantId
-    ? { rows, error, onRetry: refetch, filters: filtersOf(rows) }
-    : { source: EVERYBODY, defaultSort: BY_NAME, filters: FILTERS_OF_ALL }
+    ? { rows, error, onRetry: refetch, filters: filtersOf(rows && countPeople(rows), staffRolesOf(rows)) }
+    : { source: EVERYBODY, defaultSort: BY_NAME, filters: filtersOf(countsAll, STAFF_ROLES_OF_ALL) }
   const mayOpen = !tenantId || rows?.some(({ isOurs }) => isOurs)
   const columns = useMemo(() => columnsOf(phone, tenantId), [phone, tenantId])
   const close = () => setAdding(null)
@@ -90,7 +99,7 @@ export function UserList({ embedded }: { embedded?: boolean }) {
       { label: pin ? 'Reset PIN' : 'Assign PIN', onSelect: () => givePin(member) },
       isVerified &&
         hasMailbox(member) &&
-        !isOperatorRole(member.role) && { label: 'Enrol Face ID', onSelect: () => enrol(member) },
+        !isOperatorRole(member.role) && { label: 'Face ID Enrolment', onSelect: () => enrol(member) },
       !isVerified && { label: 'Verify Manually', onSelect: () => verify(member) },
       !isVerified && {
         label: isSending(member) ? 'Sending...' : 'Resend Invitation',

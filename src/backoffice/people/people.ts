@@ -70,14 +70,16 @@ export const everybody: ServedRows<Member> = {
   queryKey: ['profiles', 'everybody'],
   async read({ search, filters, sort, skip, limit }) {
     const valuesOf = (key: string) => filters.find((filter) => filter.key === key)?.values
-    const [roles, states] = [valuesOf('role'), valuesOf('status')]
-    let found = roles
-      ? backendClient
-          .from('profiles')
-          .select(MEMBER.replace('user_roles', 'user_roles!inner') as typeof MEMBER, { count: 'exact' })
-          .not('email', 'is', null)
-          .in('user_roles.role', roles)
-      : everyone()
+    const roles = [valuesOf('role'), valuesOf('staff_role')].filter((role) => role !== undefined)
+    const states = valuesOf('status')
+    let found = everyone()
+    if (roles.length > 0) {
+      found = backendClient
+        .from('profiles')
+        .select(MEMBER.replace('user_roles', 'user_roles!inner') as typeof MEMBER, { count: 'exact' })
+        .not('email', 'is', null)
+      for (const wanted of roles) found = found.in('user_roles.role', wanted)
+    }
     if (search) found = found.or(['full_name', 'email'].map((column) => contains(column, search)).join())
     if (states?.length === 1) found = found.eq('email_confirmed', states[0] === 'verified')
     const { data, count } = await found
@@ -86,6 +88,35 @@ export const everybody: ServedRows<Member> = {
       .range(skip, skip + limit - 1)
       .throwOnError()
     return { rows: data.map(withRole), total: count ?? 0 }
+  },
+}
+
+const everyoneCounted = () =>
+  backendClient.from('profiles').select('id', { count: 'exact', head: true }).not('email', 'is', null)
+
+async function counted(asked: { throwOnError: () => PromiseLike<{ count: number | null }> }) {
+  return (await asked.throwOnError()).count ?? 0
+}
+
+/** Of all people only a page is read, so the backend counts them. */
+export const countsOfAll = {
+  queryKey: ['profiles', 'counts'],
+  async queryFn() {
+    const [all, verified, ...roles] = await Promise.all([
+      counted(everyoneCounted()),
+      counted(everyoneCounted().eq('email_confirmed', true)),
+      ...(['global_admin', 'customer_admin', 'branch_manager'] as const).map((role) =>
+        counted(
+          backendClient
+            .from('profiles')
+            .select('id, user_roles!inner (role)', { count: 'exact', head: true })
+            .not('email', 'is', null)
+            .eq('user_roles.role', role),
+        ),
+      ),
+    ])
+    const [global_admin = 0, customer_admin = 0, branch_manager = 0] = roles
+    return { all, verified, pending: all - verified, global_admin, customer_admin, branch_manager }
   },
 }
 

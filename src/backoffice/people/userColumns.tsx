@@ -1,7 +1,8 @@
-import { day } from '@/shared/officeText'
+import { count, day } from '@/shared/officeText'
 import { Avatar } from '@/ui/Avatar'
 import { Badge } from '@/ui/Badge'
 import type { DataColumn, DataFilter } from '@/ui/DataTable'
+import type { FilterOption } from '@/ui/dataTable/filters'
 import { State } from '@/ui/State'
 import { hasMailbox, type Member, nameOf } from './people'
 import { RoleBadge, RoleSelect } from './RoleSelect'
@@ -9,17 +10,10 @@ import { ROLES, roleName } from './userForms'
 
 export interface Listed extends Member {
   status: 'verified' | 'pending'
+  /** The same as the role, for a filter of its own. */
+  staff_role: string | null
   /** Whether the user may change anything about this person. */
   isOurs: boolean
-}
-
-const statusName = (status: string | null) => (status === 'verified' ? 'Verified' : 'Pending')
-
-/** The roles that there are, and how many people have each. */
-function rolesOf(rows: readonly Listed[] = []) {
-  const counts = new Map<string | null, number>()
-  for (const { role } of rows) counts.set(role, (counts.get(role) ?? 0) + 1)
-  return [...counts].map(([role, count]) => ({ value: role ?? '', label: `${roleName(role)} (${count})` }))
 }
 
 export const columnsOf = (phone: boolean, tenantId?: string): DataColumn<Listed>[] => [
@@ -85,32 +79,82 @@ export const columnsOf = (phone: boolean, tenantId?: string): DataColumn<Listed>
   },
 ]
 
-export const filtersOf = (rows?: readonly Listed[]): DataFilter<Listed>[] => [
-  {
-    key: 'status',
-    label: 'Status',
-    kind: 'choice',
-    asButtons: rows ? `All (${rows.length})` : 'All',
-    options: ['verified', 'pending'].map((status) => ({
-      value: status,
-      label: `${statusName(status)} (${rows?.filter((row) => row.status === status).length ?? 0})`,
-    })),
-  },
-  { key: 'role', label: 'Role', kind: 'choice', options: rolesOf(rows) },
-]
+/** Who runs the platform, a company or a branch; the others are found by their own filter. */
+const LEADING = [
+  { value: 'global_admin', label: 'Global' },
+  { value: 'customer_admin', label: 'Customer' },
+  { value: 'branch_manager', label: 'Branch' },
+] as const
 
-/** Of all people only a page is known, so nobody counts them here. */
-export const FILTERS_OF_ALL: DataFilter<Listed>[] = [
-  {
-    key: 'status',
-    label: 'Status',
-    kind: 'choice',
-    options: ['verified', 'pending'].map((status) => ({ value: status, label: statusName(status) })),
-  },
-  {
-    key: 'role',
-    label: 'Role',
-    kind: 'choice',
-    options: ROLES.map((role) => ({ value: role, label: roleName(role) })),
-  },
-]
+export interface PeopleCounts {
+  all: number
+  verified: number
+  pending: number
+  global_admin: number
+  customer_admin: number
+  branch_manager: number
+}
+
+export function countPeople(people: readonly Member[]): PeopleCounts {
+  const verified = people.filter(({ email_confirmed }) => email_confirmed).length
+  const inRole = (wanted: string) => people.filter(({ role }) => role === wanted).length
+  return {
+    all: people.length,
+    verified,
+    pending: people.length - verified,
+    global_admin: inRole('global_admin'),
+    customer_admin: inRole('customer_admin'),
+    branch_manager: inRole('branch_manager'),
+  }
+}
+
+/** Who is pending can't sign in yet, so the numbers stand in sight. */
+export function filtersOf(counts?: PeopleCounts, others?: readonly FilterOption[]): DataFilter<Listed>[] {
+  const withCount = (name: string, key: keyof PeopleCounts) =>
+    counts ? `${name} (${count(counts[key])})` : name
+  return [
+    {
+      key: 'status',
+      label: 'Status',
+      kind: 'choice',
+      named: true,
+      asButtons: withCount('All', 'all'),
+      options: [
+        { value: 'verified', label: withCount('Verified', 'verified'), none: 'No verified users' },
+        {
+          value: 'pending',
+          label: withCount('Pending', 'pending'),
+          marked: Boolean(counts?.pending),
+          none: 'No users pending verification',
+        },
+      ],
+    },
+    {
+      key: 'role',
+      label: 'Role',
+      kind: 'choice',
+      named: true,
+      asButtons: 'Any role',
+      options: LEADING.map(({ value, label }) => ({
+        value,
+        label: withCount(label, value),
+        none: 'No users found',
+      })),
+    },
+    { key: 'staff_role', label: 'Staff role', kind: 'choice', options: others },
+  ]
+}
+
+const isLeading = (role: string | null) => LEADING.some(({ value }) => value === role)
+
+/** The roles of all others, and how many people have each. */
+export function staffRolesOf(rows: readonly Listed[] = []): FilterOption[] {
+  const counts = new Map<string | null, number>()
+  for (const { role } of rows) if (!isLeading(role)) counts.set(role, (counts.get(role) ?? 0) + 1)
+  return [...counts].map(([role, people]) => ({ value: role ?? '', label: `${roleName(role)} (${people})` }))
+}
+
+export const STAFF_ROLES_OF_ALL: FilterOption[] = ROLES.filter((role) => !isLeading(role)).map((role) => ({
+  value: role,
+  label: roleName(role),
+}))

@@ -40,6 +40,8 @@ const WITHOUT_STOCK_MEANS = {
   block: 'Out-of-stock items cannot be added to the cart. Staff must receive stock before selling.',
 }
 
+const KDS_SHOWN = ['Auto-detect (use KDS if stations exist)', ...KDS_USE.slice(1)]
+
 const KDS_MEANS = [
   'System decides automatically based on whether kitchen stations are configured.',
   'KDS is always active for this branch.',
@@ -64,9 +66,10 @@ function BranchDetails({ branch, company }: BranchWithCompany) {
   })
   const isRegistered = isVatRegistered({ branch, company })
   const kds = branch.uses_kds === null ? 0 : branch.uses_kds ? 1 : 2
-  const sections: [title: string, facts: Fact[]][] = [
+  const sections: [title: string, note: string, facts: Fact[]][] = [
     [
       'Branch Information',
+      'Update branch name, contact details and address',
       [
         own('Branch Name', branch.name),
         own('Branch Code', branch.code),
@@ -79,6 +82,7 @@ function BranchDetails({ branch, company }: BranchWithCompany) {
     ],
     [
       'Company Registration',
+      'Legal registration and VAT details for this branch',
       [
         inherited('Registered Name', 'registered_name'),
         inherited('Registration Number', 'registration_number'),
@@ -95,6 +99,7 @@ function BranchDetails({ branch, company }: BranchWithCompany) {
     ],
     [
       'Complaint Contact',
+      'POPIA-required complaint handling contact for this branch',
       [
         inherited('Contact Name', 'complaint_contact_name'),
         inherited('Email', 'complaint_contact_email'),
@@ -102,7 +107,8 @@ function BranchDetails({ branch, company }: BranchWithCompany) {
       ],
     ],
     [
-      'Stock and kitchen',
+      'Stock Management',
+      'Who is responsible for inventory at this branch',
       [
         {
           label: 'Who manages inventory?',
@@ -112,6 +118,12 @@ function BranchDetails({ branch, company }: BranchWithCompany) {
             </Value>
           ),
         },
+      ],
+    ],
+    [
+      'Stock Enforcement',
+      'Control how the POS handles out-of-stock items',
+      [
         {
           label: 'When an item is out of stock at POS',
           value: (
@@ -120,20 +132,24 @@ function BranchDetails({ branch, company }: BranchWithCompany) {
             </Value>
           ),
         },
-        { label: 'KDS usage', value: <Value note={KDS_MEANS[kds]}>{KDS_USE[kds]}</Value> },
       ],
+    ],
+    [
+      'Kitchen Display (KDS)',
+      'Turn off if this branch doesn’t use a kitchen display. The system will skip all KDS lookups, broadcasts, and printing — reducing backend usage.',
+      [{ label: 'KDS usage', value: <Value note={KDS_MEANS[kds]}>{KDS_SHOWN[kds]}</Value> }],
     ],
   ]
   return (
     <>
       <PageHeader title={TITLE} subtitle={branch.name} />
       <Alert title="Read-only — managed from HQ">
-        Branch details can only be updated from head office, under Stores. Contact your franchisor or head
-        office to change any of these settings.
+        Branch details can only be updated from the HQ / Customer Portal &gt; Stores &gt; Edit. Contact your
+        franchisor or head office to change any of these settings.
       </Alert>
       <RecordBody>
-        {sections.map(([title, facts]) => (
-          <FormSection key={title} title={title}>
+        {sections.map(([title, note, facts]) => (
+          <FormSection key={title} title={title} note={note}>
             <Facts facts={facts} className="sm:col-span-6" />
           </FormSection>
         ))}

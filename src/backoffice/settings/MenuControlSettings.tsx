@@ -51,11 +51,7 @@ function MenuControlForm({ company, mayChange }: { company: Row<'customers'>; ma
     <RecordForm
       form={form}
       title={TITLE}
-      subtitle={
-        <span className="max-sm:hidden">
-          Whether each branch self-manages its menu, prices, and POS layout, or Head Office controls them.
-        </span>
-      }
+      subtitle="Decide whether each branch self-manages its menu, prices, and POS layout, or whether Head Office controls it for every branch."
       readOnly={!mayChange}
       saveLabel="Save changes"
     >

@@ -50,11 +50,7 @@ function VisibilityOf({ tenantId }: { tenantId: string }) {
     <>
       <PageHeader
         title="POS Menu Visibility"
-        subtitle={
-          <span className="max-sm:hidden">
-            Hidden items remain in your catalogue but will not appear on the till, in any store.
-          </span>
-        }
+        subtitle="Quickly hide individual products or whole departments from the POS menu. Hidden items remain in your catalogue but will not appear on the till, in any store."
       />
       {lock.locked && (
         <Alert title="Menu locked by Head Office">
@@ -187,9 +183,11 @@ function Departments({ mayChange, onSaved, ...list }: ListProps<MenuDepartment>)
       key: 'name',
       header: 'Name',
       searchable: true,
-      cell: ({ name, is_active }) => (
+      cell: ({ name, is_active, show_on_pos }) => (
         <span className="flex items-baseline gap-3">
-          {name} {!is_active && <State>Inactive</State>}
+          {name}
+          {!show_on_pos && <State>Hidden on POS</State>}
+          {!is_active && <State>Inactive</State>}
         </span>
       ),
     },
@@ -218,25 +216,31 @@ function Departments({ mayChange, onSaved, ...list }: ListProps<MenuDepartment>)
   return (
     <DataTable
       {...list}
-      label="Departments"
+      label="Department visibility"
+      named
+      note="Hiding a department removes it from POS navigation and lets you bulk-hide every product inside it in one click."
       name="departments"
       columns={columns}
       rowMenu={
         mayChange
           ? (department) => [
-              department.shown.length > 0 && {
+              {
                 label: 'Hide all items',
+                inRow: true,
                 onSelect: () => hiding.mutate(department),
-                disabled,
+                disabled: disabled || department.shown.length === 0,
               },
-              department.hiddenTogether.length > 0 && {
-                label: `Show ${counted(department.hiddenTogether.length, 'item')} again`,
+              {
+                label: 'Show all items',
+                hint: 'Brings back what was hidden together. What was hidden by itself stays hidden.',
+                inRow: true,
                 onSelect: () => showing.mutate(department),
-                disabled,
+                disabled: disabled || department.hiddenTogether.length === 0,
               },
             ]
           : undefined
       }
+      rowButtons={mayChange ? ['Hide all items', 'Show all items'] : undefined}
       empty={{ title: 'No departments configured.' }}
     />
   )

@@ -129,6 +129,7 @@ function Answer({ outcome, amount, children }: AnswerProps) {
       <p className="text-balance text-muted-foreground">
         {text}
         {outcome === 'paid' && amount ? ` ${money(amount)} was paid.` : ''}
+        {outcome === 'paid' && ' You will receive your tax invoice by email.'}
       </p>
       {children}
       <Button className="mt-2" onClick={leave}>

@@ -84,7 +84,7 @@ export function TerminalCard({ terminal, mayManage, mayLaunch, isResetting, onRe
           </div>
           {mayManage && (
             <div className="-mt-1 -mr-2 flex shrink-0">
-              <Tooltip content="Settings">
+              <Tooltip content="Terminal Settings">
                 <Button
                   variant="ghost"
                   size="icon"

@@ -86,7 +86,7 @@ function OrderingForm(props: OnlineOrderingProps & { stored: Ordering }) {
       )}
       <Section
         title="Online ordering & collection slots"
-        note="Times are branch-local (Africa/Johannesburg). The window end is exclusive — the last bookable slot is one interval before it."
+        note="Trading hours, the online collection window and how many app or web orders each time slot may take. Times are branch-local (Africa/Johannesburg). The window end is exclusive — the last bookable slot is one interval before it."
       >
         <Field
           inline
@@ -121,8 +121,8 @@ function OrderingForm(props: OnlineOrderingProps & { stored: Ordering }) {
       <Section title="Trading hours & online collection window">
         {isSuggested && (
           <Alert variant="warning" title="No trading hours are saved for this branch." className="mb-3">
-            The times below are suggestions only — nothing is stored until you review them and save. A live
-            app cannot offer collection times without real trading hours.
+            The times below are blank suggestions only — nothing is stored until you review them and save. A
+            live app cannot offer collection times without real trading hours.
           </Alert>
         )}
         <div className="divide-y divide-hairline">
@@ -212,8 +212,8 @@ interface DayLineProps {
 const TIMES = [
   { name: 'opensAt', label: 'Opens' },
   { name: 'closesAt', label: 'Closes' },
-  { name: 'firstOnline', label: 'Online from' },
-  { name: 'lastOnline', label: 'Online until' },
+  { name: 'firstOnline', label: 'Online collection opens' },
+  { name: 'lastOnline', label: 'Window ends (no slot at this time)' },
 ] as const
 
 function DayLine({ name, day, onChange }: DayLineProps) {

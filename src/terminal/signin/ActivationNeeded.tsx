@@ -19,6 +19,11 @@ export function ActivationNeeded({ reason }: { reason?: string }) {
         <Link to={`/auth?returnTo=${TERMINAL_SIGN_IN}`}>Sign In</Link>
       </Button>
       <HardwareCheckLink />
+      <p className="mt-4 text-pretty text-muted-foreground text-sm">
+        Tip: from the dashboard go to <b>Customer Display Setup → Auto-launch the POS terminal</b>, tick{' '}
+        <b>“Embed terminal sign-in credentials”</b>, and download the .bat — the till will boot straight in
+        without this screen.
+      </p>
       <p role="status" className="text-center text-sm text-warning not-empty:mt-3">
         {!online && 'The first sign-in needs a connection.'}
       </p>

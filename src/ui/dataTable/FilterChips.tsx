@@ -12,6 +12,7 @@ import { FilterChip } from '@/ui/FilterChip'
 import { Menu, MenuContent, MenuItem, MenuTrigger } from '@/ui/Menu'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
 import { SegmentedToggle } from '@/ui/SegmentedToggle'
+import { Select } from '@/ui/Select'
 import { SheetContent } from '@/ui/Sheet'
 
 export type FiltersProps<Row> = {
@@ -26,9 +27,11 @@ const quiet = 'px-2 text-muted-foreground'
 export function FilterChips<Row>({ filters, optionsOf, view }: FiltersProps<Row>) {
   const [opened, setOpened] = useState<string>()
   const add = useRef<HTMLButtonElement>(null)
-  const inSight = filters.flatMap((filter) =>
-    filter.kind === 'choice' && filter.asButtons ? { filter, all: filter.asButtons } : [],
-  )
+  const inSight = filters.flatMap((filter) => {
+    if (filter.kind !== 'choice') return []
+    const all = filter.asButtons ?? filter.asSelect
+    return all ? { filter, all } : []
+  })
   const folded = filters.filter((filter) => !inSight.some((each) => each.filter === filter))
   const shown = folded.filter(({ key }) => key === opened || view.valuesOf(key).length > 0)
   const left = folded.filter((filter) => !shown.includes(filter))
@@ -41,16 +44,30 @@ export function FilterChips<Row>({ filters, optionsOf, view }: FiltersProps<Row>
 
   return (
     <>
-      {inSight.map(({ filter, all }) => (
-        <SegmentedToggle
-          key={filter.key}
-          size="sm"
-          name={filter.label}
-          options={[{ value: '', label: all }, ...optionsOf(filter)]}
-          value={view.valuesOf(filter.key)[0] ?? ''}
-          onChange={(value) => view.choose(filter.key, value ? [value] : [])}
-        />
-      ))}
+      {inSight.map(({ filter, all }) => {
+        const choice = {
+          options: [{ value: '', label: all }, ...optionsOf(filter)],
+          value: view.valuesOf(filter.key)[0] ?? '',
+        }
+        const choose = (value: string) => view.choose(filter.key, value ? [value] : [])
+        return filter.asButtons ? (
+          <SegmentedToggle
+            key={filter.key}
+            size="sm"
+            {...(filter.named ? { label: `${filter.label}:` } : { name: filter.label })}
+            {...choice}
+            onChange={choose}
+          />
+        ) : (
+          <Select
+            key={filter.key}
+            aria-label={filter.label}
+            {...choice}
+            onValueChange={choose}
+            className="h-control-sm w-auto min-w-32"
+          />
+        )
+      })}
       {shown.map((filter) => {
         const values = view.valuesOf(filter.key)
         const options = optionsOf(filter)

@@ -2,7 +2,14 @@ import { day } from '@/shared/officeText'
 import { addDays, sastDateString } from '@/shared/tradingDay'
 import { readDay } from '@/ui/dateText'
 
-export type FilterOption = { value: string; label: string }
+export type FilterOption = {
+  value: string
+  label: string
+  /** Somebody has to see to what it finds. */
+  marked?: boolean
+  /** What the list says where there are no such rows. */
+  none?: string
+}
 
 /** What a list can be narrowed to. */
 export type DataFilter<Row> = {
@@ -19,6 +26,10 @@ export type DataFilter<Row> = {
        * button, which takes the filter away.
        */
       asButtons?: string
+      /** For one of several values that is chosen often: an open choice, whose first line takes the filter away. */
+      asSelect?: string
+      /** Shows the filter's name before its buttons. */
+      named?: boolean
     }
   | {
       /** From one day to another, of a column that holds days or moments. */

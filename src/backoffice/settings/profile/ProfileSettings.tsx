@@ -49,8 +49,13 @@ function ProfileForm({ profile }: { profile: OwnProfile }) {
   const name = form.watch('full_name')
   return (
     <>
-      <RecordForm form={form} title={TITLE} savingLabel="Saving">
-        <FormSection title="Contact details" note="Update your photo and contact details.">
+      <RecordForm
+        form={form}
+        title={TITLE}
+        subtitle="Update your photo and contact details."
+        savingLabel="Saving"
+      >
+        <FormSection title="Contact details">
           <Photo name={name} email={email} />
           <FormField control={control} name="full_name" label="Full name" className="sm:col-span-3">
             {(field) => <Input {...field} autoComplete="name" />}

@@ -1,13 +1,13 @@
 import { useState } from 'react'
 import { pullFromTerminal } from '@/dayend/audit/terminalPull'
 import { Alert } from '@/ui/Alert'
-import { Checkbox } from '@/ui/Checkbox'
 import { confirm } from '@/ui/confirm'
 import { Field } from '@/ui/Field'
 import { Input } from '@/ui/Input'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { FormSection } from '@/ui/Section'
 import { Select } from '@/ui/Select'
+import { Switch } from '@/ui/Switch'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { whoSells } from '../terminals'
 import { FloorSectionsTab } from './FloorSectionsTab'
@@ -97,9 +97,7 @@ function SettingFields({ section, values = {}, onChange }: SettingFieldsProps) {
     if (typeof initial === 'boolean') {
       return (
         <Field key={name} inline label={label} className="sm:col-span-3">
-          {(aria) => (
-            <Checkbox {...aria} checked={value === true} onCheckedChange={(ticked) => set(ticked === true)} />
-          )}
+          {(aria) => <Switch {...aria} checked={value === true} onCheckedChange={set} />}
         </Field>
       )
     }

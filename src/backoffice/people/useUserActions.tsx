@@ -44,9 +44,16 @@ export function useUserActions(showCode: (staff: StaffCode) => void) {
 
   async function remove(member: Member) {
     const isAgreed = await confirm({
-      title: `Delete ${nameOf(member)}?`,
-      consequence:
-        'The account, its rights and the PIN end at once, and this can’t be undone. Earlier sales keep the name.',
+      title: 'Are you sure?',
+      consequence: (
+        <>
+          <p>This action cannot be undone. This will permanently delete the user account.</p>
+          <p className="mt-2">
+            <strong className="text-foreground">{nameOf(member)}</strong> can no longer sign in anywhere.
+            Earlier sales keep the name.
+          </p>
+        </>
+      ),
       action: 'Delete',
       destructive: true,
     })

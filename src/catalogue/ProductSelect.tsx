@@ -20,6 +20,8 @@ interface ProductSelectProps
   /** Offers to add what was typed and isn't there. */
   onQuickAdd?: (name: string) => void
   nothingFound?: string
+  /** Isn't offered: nothing takes its own place. */
+  except?: string
 }
 
 const choiceKey = (id: string | null | undefined) => ['products', 'choice', id]
@@ -34,7 +36,7 @@ const nameOf = (product: ProductChoice, priced?: boolean) =>
 
 /** One of the company's products, found by name, code or barcode. */
 export function ProductSelect(given: ProductSelectProps) {
-  const { value, onValueChange, onProduct, priced, costed, onQuickAdd, ...props } = given
+  const { value, onValueChange, onProduct, priced, costed, onQuickAdd, except, ...props } = given
   const { tenantId = '' } = usePortalContext().context
   const client = useQueryClient()
   const { data: chosen } = useQuery({
@@ -54,8 +56,10 @@ export function ProductSelect(given: ProductSelectProps) {
       placeholder="Name, code or barcode"
       {...props}
       shown={value ? (chosen ? nameOf(chosen, priced) : '…') : ''}
-      queryKey={['products', 'search', tenantId]}
-      search={async (text) => (await searchProducts(tenantId, text)).map(optionOf)}
+      queryKey={['products', 'search', tenantId, except]}
+      search={async (text) =>
+        (await searchProducts(tenantId, text)).filter(({ id }) => id !== except).map(optionOf)
+      }
       first={costed ? async () => (await firstProducts(tenantId)).map(optionOf) : undefined}
       onCreate={onQuickAdd}
       createLabel="Quick add"

@@ -3457,13 +3457,18 @@ export type Database = {
       prep_sheet_items: Table<{
         closing_qty: number | null
         created_at: string
+        group_code: string | null
+        hourly_estimate: number | null
         id: string
+        is_bstk: boolean | null
+        is_pcon: boolean | null
         issued_qty: number | null
         opening_qty: number | null
         prep_sheet_id: string
         prepared_qty: number | null
         product_id: string
         unit_cost: number | null
+        usage_factor: number | null
         wasted_qty: number | null
       }, 'prep_sheet_id' | 'product_id', never, [
         Link<'prep_sheet_items_prep_sheet_id_fkey', ['prep_sheet_id'], 'prep_sheets', ['id']>,

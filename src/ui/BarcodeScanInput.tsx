@@ -69,6 +69,11 @@ export function BarcodeScanInput({
     field.current?.focus()
   }
 
+  function clear() {
+    change('')
+    field.current?.focus()
+  }
+
   const typing = (
     <div className={cn('relative min-w-0', compact ? 'w-52' : 'flex-1')}>
       <ScanBarcode
@@ -98,10 +103,7 @@ export function BarcodeScanInput({
           size="icon"
           aria-label="Clear"
           className="absolute inset-y-0 right-0"
-          onClick={() => {
-            change('')
-            field.current?.focus()
-          }}
+          onClick={clear}
         >
           <X />
         </Button>
@@ -111,13 +113,22 @@ export function BarcodeScanInput({
   if (compact) return typing
   return (
     <div className="grid grid-cols-1 gap-2">
+      {/* One line less would be left for the order if these had a row each. */}
+      <div className="flex items-center justify-between gap-2">
+        <div className="min-w-0 text-xs leading-4">
+          <h3 className="font-semibold">Barcode Scanner</h3>
+          <p className="text-muted-foreground">
+            {isReading ? 'Reading barcode…' : 'Scan to auto-add. Tap Numpad to enter a code manually.'}
+          </p>
+        </div>
+        <Button variant="outline" className="px-3" onClick={() => setHasNumpad(true)}>
+          <Grid3x3 /> Numpad
+        </Button>
+      </div>
       <div className="flex gap-1.5">
         {typing}
         <Button className="px-4" disabled={!text.trim()} onClick={() => submit(text)}>
           Scan
-        </Button>
-        <Button variant="outline" size="icon" aria-label="Numpad" onClick={() => setHasNumpad(true)}>
-          <Grid3x3 />
         </Button>
       </div>
       <OnScreenKeyboardDialog

@@ -124,6 +124,8 @@ type Settings<Row> = Named & {
   named?: boolean | 'counted'
   /** What its rows are called, counted after that name: "Daily Tie-Out (7 days)". */
   rowsAre?: string
+  /** How many rows there are, in words of the page's own. */
+  countText?: (count: string) => string
   /** One line on what it holds, under that name. */
   note?: ReactNode
   /** Controls beside the filters. */
@@ -135,6 +137,8 @@ type Settings<Row> = Named & {
   file?: TableFile<Row> | false
   /** Has "Print" as a button of its own, where people come for the paper. */
   printsInWords?: boolean
+  /** Says on the button of the file how many rows go into it. */
+  countsFile?: boolean
   /** A short list that is only looked at, and mostly on a phone: no search, filters, files or paper. */
   bare?: boolean
   /** Where two tables share a page: keeps their searches apart in the address. */
@@ -232,6 +236,7 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
       wide={hasHeader}
       printsInWords={props.printsInWords}
       file={props.file}
+      countsFile={props.countsFile}
     />
   )
   const paper = useListPaper(shown, found)
@@ -291,6 +296,7 @@ function Table<Row extends TableRow>(props: Settings<Row> & Viewed & { found: Fo
                 props.named && label + (props.named === 'counted' ? ` (${count(found.count)})` : counted)
               )
             }
+            countText={props.countText}
             note={props.note}
             filters={filters}
             optionsOf={options}

@@ -463,5 +463,11 @@ create table prep_sheet_items (
   wasted_qty numeric,
   closing_qty numeric,
   unit_cost numeric,
-  created_at timestamptz not null default now()
+  created_at timestamptz not null default now(),
+  -- What kitchens note beside the quantities; nothing is worked out from it.
+  group_code text,
+  is_pcon boolean,
+  is_bstk boolean,
+  usage_factor numeric,
+  hourly_estimate numeric
 );

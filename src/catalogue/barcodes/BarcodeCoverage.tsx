@@ -64,6 +64,7 @@ export default function BarcodeCoveragePage() {
           onRetry={refetch}
           columns={COLUMNS}
           searchPlaceholder="Filter name, SKU or category…"
+          countText={(count) => `${count} shown`}
           file={withoutBarcodeFile}
           empty={{ title: 'Nothing to show — every active product has a barcode.' }}
         />

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Plus } from 'lucide-react'
+import { Clock, Gift, type LucideIcon, Percent, Plus, Tag } from 'lucide-react'
 import { useState } from 'react'
 import { ONLY_ON_RECORD } from '@/catalogue/governance/onlyOnRecord'
 import { useHqEditGuard } from '@/catalogue/governance/useHqEditGuard'
@@ -31,6 +31,13 @@ import {
   switchPromotion,
 } from './promotions'
 
+const TYPE_ICONS: Record<string, LucideIcon | undefined> = {
+  percentage: Percent,
+  fixed: Tag,
+  buy_x_get_y: Gift,
+  happy_hour: Clock,
+}
+
 const COLUMNS: DataColumn<Promotion>[] = [
   {
     key: 'name',
@@ -49,6 +56,15 @@ const COLUMNS: DataColumn<Promotion>[] = [
     width: 130,
     hideOnPhone: 'entirely',
     value: ({ promotion_type: type }) => PROMOTION_TYPES.find(({ value }) => value === type)?.short ?? type,
+    cell: ({ promotion_type: type }) => {
+      const Icon = TYPE_ICONS[type ?? ''] ?? Tag
+      return (
+        <span className="flex items-center gap-2">
+          <Icon aria-hidden className="size-4 shrink-0 text-muted-foreground" />
+          {PROMOTION_TYPES.find(({ value }) => value === type)?.short ?? type}
+        </span>
+      )
+    },
   },
   {
     key: 'value',

@@ -1,4 +1,4 @@
-import { useQuery } from '@tanstack/react-query'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Banknote, type LucideIcon, Package, Palette, Tag, Utensils } from 'lucide-react'
 import { useState } from 'react'
 import { markOnboardingStep } from '@/backoffice/onboarding/checklist'
@@ -6,7 +6,7 @@ import { activeBranchesOf } from '@/core/companyBranches'
 import { logBusinessError } from '@/core/errors/errorReporter'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
-import { causeOf } from '@/shared/failures/failures'
+import { causeOf, failureText } from '@/shared/failures/failures'
 import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/Accordion'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useFaultInSight } from '@/ui/record/useFaultInSight'
@@ -21,7 +21,8 @@ import {
   newProductSchema,
 } from './productForm'
 import { createProduct, PRODUCT_QUERIES } from './products'
-import { SkuField } from './SkuField'
+import { RefusedValueError } from './RefusedValueError'
+import { SkuField, type SkuOwner, skuOwnerQuery, takenText } from './SkuField'
 
 interface AddedSection {
   key: AddSection
@@ -41,6 +42,7 @@ const SECTIONS: readonly AddedSection[] = [
 export function AddProduct({ tenantId }: { tenantId: string }) {
   const { branchId, branchName } = usePortalContext().context
   const { user } = useAuth()
+  const client = useQueryClient()
   const { data: branches = [] } = useQuery({ ...activeBranchesOf(tenantId), enabled: !branchId })
   const [leftOut, setLeftOut] = useState<ReadonlySet<string>>(new Set())
   /** Once it was sent it may be there, although no answer has come. */
@@ -50,6 +52,9 @@ export function AddProduct({ tenantId }: { tenantId: string }) {
   const listedAt = branchId ? [branchId] : branches.map(({ id }) => id).filter((id) => !leftOut.has(id))
 
   async function create(change: RecordChange<NewProductValues>) {
+    const sku = change.values.sku.trim()
+    const owner = client.getQueryData<SkuOwner | null>(skuOwnerQuery(tenantId, sku, sentId).queryKey)
+    if (owner) throw new RefusedValueError('sku', takenText(owner.name))
     setSentId(change.id)
     try {
       return await createProduct(tenantId, listedAt)(change)
@@ -58,7 +63,12 @@ export function AddProduct({ tenantId }: { tenantId: string }) {
       if (!['taken', 'line'].includes(causeOf(error))) {
         void logBusinessError('PRODUCT_CREATE', error, { customerId: tenantId })
       }
-      throw error
+      const winner = /is already used by product "(.+)"/.exec(failureText(error))?.[1]
+      if (!winner) throw error
+      throw new RefusedValueError(
+        'sku',
+        `SKU "${sku}" is already used by "${winner}". Edit that product instead, or choose a different SKU.`,
+      )
     }
   }
 

@@ -74,7 +74,11 @@ interface ControlProps {
   field: ProductField
 }
 
-function ControlOf({ bound, tenantId, field: { name, kind, placeholder, choices = [] } }: ControlProps) {
+function ControlOf({
+  bound,
+  tenantId,
+  field: { name, kind, placeholder, isDetailed, choices = [] },
+}: ControlProps) {
   switch (kind) {
     case 'lines':
       return <Textarea {...bound} rows={2} placeholder={placeholder} />
@@ -92,7 +96,7 @@ function ControlOf({ bound, tenantId, field: { name, kind, placeholder, choices 
       return name === 'supplier_id' ? (
         <SupplierSelect bound={bound} tenantId={tenantId} />
       ) : (
-        <StationSelect bound={bound} tenantId={tenantId} placeholder={placeholder} />
+        <StationSelect bound={bound} tenantId={tenantId} placeholder={placeholder} typed={isDetailed} />
       )
     default:
       return (
@@ -114,7 +118,12 @@ function SupplierSelect({ bound, tenantId }: LookupProps) {
   return <OptionalSelect {...bound} rows={data} placeholder="Select supplier" nothing="No suppliers" />
 }
 
-function StationSelect({ bound, tenantId, placeholder = '' }: LookupProps & { placeholder?: string }) {
+function StationSelect({
+  bound,
+  tenantId,
+  placeholder = '',
+  typed,
+}: LookupProps & { placeholder?: string; typed?: boolean }) {
   const { data: usesKds } = useTenantUsesKds(tenantId)
   const { data } = useQuery({ ...stationChoices(tenantId), enabled: usesKds === true })
   return (
@@ -122,7 +131,7 @@ function StationSelect({ bound, tenantId, placeholder = '' }: LookupProps & { pl
       {...bound}
       rows={data?.map(({ id, name, station_type: type }) => ({
         id,
-        name: type ? `${name} (${type})` : name,
+        name: typed && type ? `${name} (${type})` : name,
       }))}
       placeholder={placeholder}
       nothing="No stations"

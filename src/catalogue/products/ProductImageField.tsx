@@ -13,6 +13,7 @@ export function ProductImageField({ control }: { control: ProductControl }) {
     <FormField control={control} name="image_url" label="Product Image" className="sm:col-span-6">
       {(field) => (
         <div className="grid gap-3">
+          {field.value && <span className="-mb-2 text-muted-foreground text-xs">Live preview</span>}
           <ProductImageUpload
             currentImage={field.value || null}
             onImageChange={(url) => field.onValueChange(url ?? '')}

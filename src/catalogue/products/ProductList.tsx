@@ -14,15 +14,17 @@ import { departmentChoices } from './productLookups'
 import { type ProductListRow, readProductList } from './products'
 import { UnlistedProducts } from './UnlistedProducts'
 import { useProductRemoval } from './useProductRemoval'
+import { findVariantName } from './variants/productVariants'
 
 interface ProductListProps {
   /** For whoever may look at the products and change none. */
   closed: boolean
-  onOpen: (id: string, cardTab?: string) => void
+  onOpen: (id: string) => void
+  onVariants: (id: string) => void
   onAdd: () => void
 }
 
-export function ProductList({ closed, onOpen, onAdd }: ProductListProps) {
+export function ProductList({ closed, onOpen, onVariants, onAdd }: ProductListProps) {
   const { context } = usePortalContext()
   const { tenantId = '', branchId } = context
   const [departmentId, setDepartmentId] = useState('')
@@ -44,12 +46,13 @@ export function ProductList({ closed, onOpen, onAdd }: ProductListProps) {
       data?.find(({ barcode }) => barcode === code)?.id ?? (await findBarcodeOwner(tenantId, code))?.productId
     const found = data?.find(({ id }) => id === productId)
     if (!found) return notify.error(`Product not found for barcode: ${code}`)
-    notify.success(`Found product: ${found.name}`)
+    const variant = found.barcode === code ? null : await findVariantName(found.id, code)
+    notify.success(variant ? `Found variant: ${variant}` : `Found product: ${found.name}`)
     onOpen(found.id)
   }
 
   const menuOf = (product: ProductListRow) => [
-    { label: closed ? 'View Variants' : 'Manage Variants', onSelect: () => onOpen(product.id, 'variants') },
+    { label: closed ? 'View Variants' : 'Manage Variants', onSelect: () => onVariants(product.id) },
     { label: closed ? 'View Product' : 'Edit Product', onSelect: () => onOpen(product.id) },
     !closed && { label: 'Delete Product', onSelect: () => remove(product), destructive: true },
   ]
@@ -65,6 +68,7 @@ export function ProductList({ closed, onOpen, onAdd }: ProductListProps) {
         error={error}
         onRetry={refetch}
         columns={columns}
+        countText={(count) => `Showing ${count} products`}
         searchPlaceholder="Search by name, SKU, description..."
         onRowClick={({ id }) => onOpen(id)}
         rowMenu={menuOf}

@@ -1,4 +1,4 @@
-import { Suspense, useState } from 'react'
+import { Suspense } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
 import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { tabPath } from '@/backoffice/tabs/officePage'
@@ -30,8 +30,8 @@ export default function ProductsPage() {
   const { mayManage, isAsking } = useMayManage('manage_products', context.tenantId ?? '')
 
   /** Nothing else of the address goes along: search, filters and records are those of one tab. */
-  function go(key: string) {
-    void navigate(pathAt(tabPath(LIST) + (key === LIST ? '' : `&view=${key}`), context))
+  function go(key: string, more = '') {
+    void navigate(pathAt(tabPath(LIST) + (key === LIST ? '' : `&view=${key}${more}`), context))
   }
 
   return (
@@ -41,7 +41,7 @@ export default function ProductsPage() {
           Products, prices and availability are managed centrally by your franchisor. This view is read-only.
         </Alert>
       )}
-      <Tabs value={open?.key ?? LIST} onValueChange={go} className="shrink-0 print:hidden">
+      <Tabs value={open?.key ?? LIST} onValueChange={(key) => go(key)} className="shrink-0 print:hidden">
         <TabsList className="max-sm:flex-nowrap max-sm:overflow-x-auto">
           {[{ key: LIST, label: 'Products' }, ...TABS].map(({ key, label }) => (
             <TabsTrigger key={key} value={key}>
@@ -55,26 +55,23 @@ export default function ProductsPage() {
           <open.Content />
         </Suspense>
       ) : (
-        <Products closed={locked || !(mayManage || isAsking)} />
+        <Products
+          closed={locked || !(mayManage || isAsking)}
+          onVariants={(productId) => go('variants', `&product=${productId}`)}
+        />
       )}
     </>
   )
 }
 
 /** `closed` for whoever may look at the products and change none. */
-function Products({ closed }: { closed: boolean }) {
+function Products({ closed, onVariants }: { closed: boolean; onVariants: (productId: string) => void }) {
   const { tenantId = '' } = usePortalContext().context
   const { open, openNew } = useOpenRecord()
-  const [cardTab, setCardTab] = useState<string>()
-
-  function openCard(id: string, tab?: string) {
-    setCardTab(tab)
-    open(id)
-  }
 
   return (
     <>
-      <ProductList closed={closed} onOpen={openCard} onAdd={openNew} />
+      <ProductList closed={closed} onOpen={open} onVariants={onVariants} onAdd={openNew} />
       <RecordDialog
         name="product"
         queryKey={['products', tenantId]}
@@ -82,11 +79,7 @@ function Products({ closed }: { closed: boolean }) {
         className="h-[calc(100dvh-2rem)] sm:max-w-[1200px]"
       >
         {(product) =>
-          product ? (
-            <StockCard product={product} readOnly={closed} firstTab={cardTab} />
-          ) : (
-            <AddProduct tenantId={tenantId} />
-          )
+          product ? <StockCard product={product} readOnly={closed} /> : <AddProduct tenantId={tenantId} />
         }
       </RecordDialog>
     </>

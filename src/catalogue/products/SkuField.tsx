@@ -18,6 +18,14 @@ interface SkuFieldProps {
   ownId?: string
 }
 
+export const skuOwnerQuery = (tenantId: string, sku: string, ownId?: string) => ({
+  queryKey: ['products', tenantId, 'sku-owner', sku, ownId],
+  queryFn: () => findSkuOwner(tenantId, sku, ownId),
+})
+
+export const takenText = (name: string) =>
+  `SKU already used by "${name}". Pick a different SKU or edit that product.`
+
 /** Says while it is typed whether the code is free. The backend has the last word when the product is saved. */
 export function SkuField({ control, tenantId, ownId }: SkuFieldProps) {
   const sku = useWatch({ control, name: 'sku' }).trim()
@@ -27,8 +35,7 @@ export function SkuField({ control, tenantId, ownId }: SkuFieldProps) {
     return () => clearTimeout(timer)
   }, [sku])
   const { data: owner, isError } = useQuery({
-    queryKey: ['products', tenantId, 'sku-owner', asked, ownId],
-    queryFn: () => findSkuOwner(tenantId, asked, ownId),
+    ...skuOwnerQuery(tenantId, asked, ownId),
     enabled: asked !== '',
     retry: false,
   })
@@ -64,7 +71,7 @@ function hintOf(owner: SkuOwner | null | undefined) {
   return <TakenSku owner={owner} />
 }
 
-type SkuOwner = { id: string; name: string }
+export type SkuOwner = { id: string; name: string }
 
 /** A branch that once took the product off its list sees it nowhere, and could never sell it again. */
 function TakenSku({ owner: { id, name } }: { owner: SkuOwner }) {
@@ -76,7 +83,7 @@ function TakenSku({ owner: { id, name } }: { owner: SkuOwner }) {
   })
   return (
     <span className="text-destructive">
-      {`SKU already used by "${name}". Pick a different SKU or edit that product.`}{' '}
+      {takenText(name)}{' '}
       {branchId && (
         <Button
           variant="link"

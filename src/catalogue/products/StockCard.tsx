@@ -45,11 +45,10 @@ interface StockCardProps {
   product: Product
   /** For whoever may look at the product and not change it. */
   readOnly: boolean
-  firstTab?: string
 }
 
-export function StockCard({ product, readOnly, firstTab }: StockCardProps) {
-  const [tab, setTab] = useState(TABS.find(({ key }) => key === firstTab)?.key ?? 'general')
+export function StockCard({ product, readOnly }: StockCardProps) {
+  const [tab, setTab] = useState<string>('general')
   const panel = PANELS.find(({ key }) => key === tab)
   const record = useMemo(() => stockCardRecord(product), [product])
   const ending = useRef<readonly OwnPrice[]>([])

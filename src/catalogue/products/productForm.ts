@@ -97,6 +97,9 @@ export interface ProductField {
   cardAlso?: CardTab
   placeholder?: string
   cardPlaceholder?: string
+  /** The card says more of each choice, such as the kind of a station. */
+  cardDetail?: boolean
+  isDetailed?: boolean
   /** Stands under the field. */
   hint?: string
   choices?: readonly SelectOption[]
@@ -185,6 +188,7 @@ export const PRODUCT_FIELDS: readonly ProductField[] = [
     card: 'general',
     placeholder: 'Select station',
     cardPlaceholder: 'Select KDS station',
+    cardDetail: true,
     option: KITCHEN,
   },
   {
@@ -378,4 +382,5 @@ export const fieldsOfCard = (tab: CardTab): ProductField[] =>
     option: field.cardOption ?? field.option,
     placeholder: field.cardPlaceholder ?? field.placeholder,
     choices: field.cardChoices ?? field.choices,
+    isDetailed: field.cardDetail,
   }))

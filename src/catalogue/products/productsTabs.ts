@@ -13,6 +13,7 @@ export const PRODUCTS_TABS: readonly ProductsTab[] = [
   { key: 'menu-import', label: 'Menu Import', load: () => import('../menu-scan/MenuScanner') },
   { key: 'departments', label: 'Departments', load: () => import('../departments/DepartmentsPage') },
   { key: 'categories', label: 'Categories', load: () => import('../categories/CategoriesPage') },
+  { key: 'variants', label: 'Variants', load: () => import('./variants/VariantsPage') },
   {
     key: 'stock',
     label: 'Stock',

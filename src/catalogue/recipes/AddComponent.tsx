@@ -82,7 +82,11 @@ export function AddComponent({ tenantId, product, book }: AddComponentProps) {
       subtitle={`Add a component to ${product.name}`}
       saveLabel="Add Component"
       savingLabel="Adding..."
-      incomplete={!component || problem !== null}
+      incomplete={
+        component && problem && !typed.is_sub_recipe
+          ? 'Set a compatible base unit for this ingredient (below) or change the recipe unit before adding.'
+          : !component || problem !== null
+      }
     >
       <div className="grid gap-x-8 gap-y-4 md:grid-cols-2">
         <ComponentPicker

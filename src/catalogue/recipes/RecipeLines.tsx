@@ -80,7 +80,7 @@ export function RecipeLines({ lines, typed, onDraft, total, canEdit, guard }: Re
             <TableHead numeric className="max-sm:hidden">
               Waste%
             </TableHead>
-            <TableHead numeric className="max-sm:hidden">
+            <TableHead numeric className="max-2xl:hidden">
               From Stock
             </TableHead>
             <TableHead numeric className="max-sm:hidden">
@@ -127,7 +127,8 @@ export function RecipeLines({ lines, typed, onDraft, total, canEdit, guard }: Re
           <TableRow>
             <TableCell className="max-sm:hidden" />
             <TableCell className="whitespace-nowrap">Total Recipe Cost</TableCell>
-            <TableCell colSpan={5} className="max-sm:hidden" />
+            <TableCell colSpan={4} className="max-sm:hidden" />
+            <TableCell className="max-2xl:hidden" />
             <TableCell numeric>{money(total)}</TableCell>
             <TableCell className="max-2xl:hidden" />
             <TableCell />
@@ -216,13 +217,13 @@ function Line({ line, place, isLast, book, canEdit, onEdit, onMove, onRemove }: 
         </span>
       </TableCell>
       <TableCell numeric className="max-sm:hidden">
-        {quantityText(quantity)}
+        <span title={`Takes ${takenText(line, book)} from stock`}>{quantityText(quantity)}</span>
       </TableCell>
       <TableCell className="pl-0 max-sm:hidden">{line.unit}</TableCell>
       <TableCell numeric className="max-sm:hidden">
         {Number(waste) > 0 ? `${waste}%` : '-'}
       </TableCell>
-      <TableCell className="text-right tabular-nums max-sm:hidden">
+      <TableCell className="text-right tabular-nums max-2xl:hidden">
         <span title={takenText(line, book)}>{takenShortly(line, book)}</span>
       </TableCell>
       <TableCell numeric className="max-sm:hidden">

@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { ProductChoice } from '@/catalogue/productChoices'
 import { type BranchChoice, branchOptions } from '@/core/companyBranches'
@@ -11,7 +12,7 @@ import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { DateField } from '@/ui/DateField'
 import { type Fact, FactRow, Facts } from '@/ui/Facts'
-import { FormField } from '@/ui/Form'
+import { type BoundField, FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { NumberField } from '@/ui/NumberField'
 import { FormLines } from '@/ui/record/FormLines'
@@ -24,6 +25,7 @@ import { State } from '@/ui/State'
 import { Textarea } from '@/ui/Textarea'
 import { notify } from '@/ui/toast'
 import { useMediaQuery } from '@/ui/useMediaQuery'
+import { goodsInQuery } from '../easy-grv/deliveryDesk'
 import { SupplierPicker } from '../suppliers/SupplierPicker'
 import { suppliersOfCompany } from '../suppliers/suppliers'
 import { type Captures, hasCaptured } from './capture'
@@ -41,6 +43,7 @@ import {
   saveVoucher,
   type Voucher,
   type VoucherLine,
+  vatPercentOf,
   voucherSchema,
   voucherTotals,
 } from './vouchers'
@@ -126,6 +129,8 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
 
   const lines = (form.watch('lines') ?? []) as VoucherLine[]
   const isBusy = receipt.isPending || waiting !== null || form.isSaving
+  const branchId = form.watch('branch_id') as string
+  const supplierId = form.watch('supplier_id') as string
   const totals = voucherTotals(lines, form.watch('freight_amount') as number | null)
   return (
     <>
@@ -193,6 +198,11 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
             <FormField control={control} name="supplier_invoice_number" label="Supplier Invoice Number">
               {(field) => <Input {...field} autoComplete="off" />}
             </FormField>
+            <FormField control={control} name="purchase_order_id" label="Against PO (optional)">
+              {(field) => (
+                <OrderSelect {...field} voucher={voucher} branchId={branchId} supplierId={supplierId} />
+              )}
+            </FormField>
             <FormField control={control} name="received_date" label="GRV Date">
               {(field) => <DateField {...field} />}
             </FormField>
@@ -203,8 +213,8 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
             >
               {(field) => <NumberField {...field} min={0} placeholder="0.00" />}
             </FormField>
-            <FormField control={control} name="notes" label="Notes">
-              {(field) => <Textarea {...field} rows={1} />}
+            <FormField control={control} name="notes" label="Notes" className="sm:col-span-3">
+              {(field) => <Textarea {...field} rows={1} className="min-h-0" />}
             </FormField>
           </div>
         ) : (
@@ -235,7 +245,7 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
           </p>
           {!hasDiscounts && isDraft && (
             <Button variant="ghost" size="sm" onClick={() => showDiscounts(true)}>
-              Show discounts
+              Show discounts and VAT %
             </Button>
           )}
           <Facts
@@ -262,8 +272,35 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
   )
 }
 
-const isDiscounted = ({ discount_percent, trade_disc, rebate_disc, other_disc }: Voucher['lines'][number]) =>
-  Boolean(discount_percent || trade_disc || rebate_disc || other_disc)
+const isDiscounted = (line: Voucher['lines'][number]) =>
+  Boolean(line.discount_percent || line.trade_disc || line.rebate_disc || line.other_disc) ||
+  (line.vat_rate ?? 0) !== vatPercentOf(line.tax_code)
+
+interface OrderSelectProps extends BoundField<string> {
+  voucher: Voucher | null
+  branchId: string
+  supplierId: string
+}
+
+/** Which order the delivery answers: without it the order would wait for goods that have come. */
+function OrderSelect({ voucher, branchId, supplierId, value, ...field }: OrderSelectProps) {
+  const { data } = useQuery({ ...goodsInQuery({ branchId, staffId: null }), enabled: branchId !== '' })
+  const open = (data?.orders ?? []).filter(
+    ({ supplier_id }) => !supplierId || !supplier_id || supplier_id === supplierId,
+  )
+  const own = voucher?.purchase_orders
+  const orders = own && !open.some(({ id }) => id === own.id) ? [own, ...open] : open
+  return (
+    <Select
+      {...field}
+      value={value}
+      options={[
+        { value: '', label: 'No PO' },
+        ...orders.map(({ id, po_number }) => ({ value: id, label: po_number ?? 'No number' })),
+      ]}
+    />
+  )
+}
 
 const isAsOrdered = ({ quantity_ordered, quantity_received }: Voucher['lines'][number]) =>
   quantity_ordered === null || quantity_ordered === quantity_received
@@ -272,6 +309,7 @@ const factsOf = (voucher: Voucher): Fact[] => [
   { label: 'Branch', value: voucher.branches?.name ?? '—' },
   { label: 'Supplier', value: voucher.fin_suppliers?.name ?? '—' },
   { label: 'Supplier Invoice #', value: voucher.supplier_invoice_number || '—' },
+  { label: 'Against PO', value: voucher.purchase_orders?.po_number ?? '—' },
   { label: 'Received', value: day(voucher.received_date) },
   { label: 'Freight', value: money(voucher.freight_amount ?? 0) },
   { label: 'Notes', value: voucher.void_reason ?? voucher.notes ?? '—' },

@@ -6,9 +6,9 @@ import { NumberField } from '@/ui/NumberField'
 import type { LineColumn } from '@/ui/record/FormLines'
 import { Select } from '@/ui/Select'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
-import { backorderOf, lineTotals, TAX_CODES, type Voucher, type VoucherLine } from './vouchers'
+import { backorderOf, lineTotals, TAX_CODES, type Voucher, type VoucherLine, vatPercentOf } from './vouchers'
 
-type AmountField = 'free_qty' | 'discount_percent' | 'trade_disc' | 'rebate_disc' | 'other_disc'
+type AmountField = 'free_qty' | 'discount_percent' | 'trade_disc' | 'rebate_disc' | 'other_disc' | 'vat_rate'
 
 const amountColumn = (name: AmountField, label: string, width = 44): LineColumn<VoucherLine> => ({
   name,
@@ -89,17 +89,25 @@ export const DRAFT_COLUMNS: LineColumn<VoucherLine>[] = [
     name: 'tax_code',
     label: 'Tax Code',
     width: 104,
-    field: (field) => <Select {...field} options={TAX_OPTIONS} />,
+    field: (field, _line, change) => (
+      <Select
+        {...field}
+        options={TAX_OPTIONS}
+        onValueChange={(tax_code) => change({ tax_code, vat_rate: vatPercentOf(tax_code) })}
+      />
+    ),
   },
   moneyColumn('Tax', 'tax'),
   moneyColumn('Total', 'total'),
 ]
 
+const placeOf = (wanted: string) => DRAFT_COLUMNS.findIndex(({ label }) => label === wanted)
+
 export const WITH_DISCOUNTS = DRAFT_COLUMNS.toSpliced(
-  DRAFT_COLUMNS.findIndex(({ label }) => label === 'Net Amount'),
+  placeOf('Tax'),
   0,
-  ...DISCOUNTS,
-)
+  amountColumn('vat_rate', 'VAT %', 36),
+).toSpliced(placeOf('Net Amount'), 0, ...DISCOUNTS)
 
 /** What the supplier still owes calls somebody. */
 function Backorder({ line }: { line: Pick<VoucherLine, 'quantity_ordered' | 'quantity_received'> }) {

@@ -30,7 +30,9 @@ export const closedVouchersOf = (place: PartialPlace) => () => listed(place, ['p
 export async function readVoucher(id: string) {
   const { data } = await backendClient
     .from('grv_headers')
-    .select('*, branches(name), fin_suppliers(name), lines:grv_lines(*, products(tracking_mode))')
+    .select(
+      '*, branches(name), fin_suppliers(name), purchase_orders(id, po_number), lines:grv_lines(*, products(tracking_mode))',
+    )
     .eq('id', id)
     .order('sort_order', { referencedTable: 'lines' })
     .maybeSingle()
@@ -64,7 +66,8 @@ export const TAX_CODES = [
   { value: 'Exempt', label: 'Exempt', rate: '' },
 ]
 
-const vatPercentOf = (taxCode: string | null) => (taxCode === 'Zero' || taxCode === 'Exempt' ? 0 : 15)
+/** What a code stands for. The supplier's paper may say something else. */
+export const vatPercentOf = (taxCode: string | null) => (taxCode === 'Zero' || taxCode === 'Exempt' ? 0 : 15)
 
 const amount = z.nullable(z.number())
 
@@ -74,6 +77,7 @@ export const voucherSchema = z.object({
   branch_id: z.string().check(z.minLength(1, 'Choose the receiving branch')),
   supplier_id: z.string().check(z.minLength(1, 'Please select a supplier')),
   supplier_invoice_number: z.string(),
+  purchase_order_id: z.string(),
   received_date: z.string(),
   freight_amount: amount,
   notes: z.string(),
@@ -91,6 +95,7 @@ export const voucherSchema = z.object({
       rebate_disc: amount,
       other_disc: amount,
       tax_code: z.string(),
+      vat_rate: amount,
       pack_quantity: amount,
     }),
   ),
@@ -111,6 +116,7 @@ export const EMPTY_LINE: Omit<VoucherLine, 'id'> = {
   rebate_disc: null,
   other_disc: null,
   tax_code: 'Standard',
+  vat_rate: vatPercentOf('Standard'),
   pack_quantity: null,
 }
 
@@ -126,7 +132,10 @@ export const backorderOf = ({
 type Costed = Pick<
   VoucherLine,
   'quantity_received' | 'unit_cost' | 'discount_percent' | 'trade_disc' | 'rebate_disc' | 'other_disc'
-> & { tax_code: string | null }
+> & { tax_code: string | null; vat_rate?: number | null }
+
+const vatPercentOfLine = ({ vat_rate, tax_code }: Pick<Costed, 'vat_rate' | 'tax_code'>) =>
+  vat_rate ?? vatPercentOf(tax_code)
 
 /** What a line comes to: the percentage first, then the amounts, and never below nothing. What goes back stands below zero. */
 export function lineTotals(line: Costed) {
@@ -135,7 +144,7 @@ export function lineTotals(line: Costed) {
   const discounts = or0(line.trade_disc) + or0(line.rebate_disc) + or0(line.other_disc)
   const worth = Math.max(gross * (1 - or0(line.discount_percent) / 100) - discounts, 0)
   const net = quantity < 0 ? -worth : worth
-  const tax = (net * vatPercentOf(line.tax_code)) / 100
+  const tax = (net * vatPercentOfLine(line)) / 100
   return { net: roundCents(net), tax: roundCents(tax), total: roundCents(net + tax) }
 }
 
@@ -163,7 +172,7 @@ export const saveVoucher =
       number: voucher?.grv_number ?? timeDocumentNumber('GRV'),
       supplierId: values.supplier_id,
       reference: values.supplier_invoice_number,
-      purchaseOrderId: voucher?.purchase_order_id,
+      purchaseOrderId: values.purchase_order_id || null,
       receivedDate: values.received_date || null,
       notes: values.notes,
       freightAmount: values.freight_amount,
@@ -184,7 +193,7 @@ export const saveVoucher =
           otherDisc: line.other_disc,
           taxCode: line.tax_code,
           packQuantity: line.pack_quantity,
-          vatRate: vatPercentOf(line.tax_code),
+          vatRate: vatPercentOfLine(line),
         })),
     })
 

@@ -7,6 +7,10 @@ import { packCost } from '@/catalogue/recipes/recipeCosts'
 import { counted } from '@/shared/counted'
 import { dateTime, figure, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
+import { Checkbox } from '@/ui/Checkbox'
+import { cn } from '@/ui/cn'
+import { useCard } from '@/ui/ground'
+import { Input } from '@/ui/Input'
 import { NumberField } from '@/ui/NumberField'
 import { PageHeader } from '@/ui/PageHeader'
 import { FormLines, type LineColumn } from '@/ui/record/FormLines'
@@ -14,6 +18,7 @@ import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
 import { State } from '@/ui/State'
 import {
+  EMPTY_PREP_LINE,
   type OpenPrepSheet,
   type PrepLine,
   prepLinesSchema,
@@ -31,6 +36,11 @@ const QUANTITIES = [
   { name: 'closing_qty', label: 'Closing' },
 ] as const
 
+const FLAGS = [
+  { name: 'is_pcon', label: 'PCON' },
+  { name: 'is_bstk', label: 'BSTK' },
+] as const
+
 const COLUMNS: LineColumn<PrepLine>[] = [
   {
     name: 'product_id',
@@ -43,18 +53,46 @@ const COLUMNS: LineColumn<PrepLine>[] = [
       />
     ),
   },
+  {
+    name: 'group_code',
+    label: 'Group',
+    width: 50,
+    field: (field) => <Input {...field} autoComplete="off" placeholder="GRP" />,
+  },
+  ...FLAGS.map(
+    ({ name, label }): LineColumn<PrepLine> => ({
+      name,
+      label,
+      width: 30,
+      field: ({ value, onValueChange, ...field }) => (
+        <Checkbox
+          {...field}
+          checked={value}
+          onCheckedChange={(ticked) => onValueChange(ticked === true)}
+          className="my-2"
+        />
+      ),
+    }),
+  ),
+  {
+    name: 'usage_factor',
+    label: 'Factor',
+    width: 32,
+    numeric: true,
+    field: (field) => <NumberField {...field} min={0} decimals={2} trimZeros />,
+  },
   ...QUANTITIES.map(
     ({ name, label }): LineColumn<PrepLine> => ({
       name,
       label,
-      width: 76,
+      width: 42,
       numeric: true,
       field: (field) => <NumberField {...field} min={0} decimals={3} trimZeros placeholder="0" />,
     }),
   ),
   {
     label: 'Variance',
-    width: 76,
+    width: 52,
     numeric: true,
     text: (line) => {
       const variance = varianceOf(line)
@@ -62,18 +100,15 @@ const COLUMNS: LineColumn<PrepLine>[] = [
       return <State needs="now">{variance > 0 ? `+${figure(variance)}` : figure(variance)}</State>
     },
   },
-  { label: 'Cost', width: 84, numeric: true, text: (line) => money(varianceCost(line)) },
+  {
+    name: 'hourly_estimate',
+    label: 'AVG/H',
+    width: 36,
+    numeric: true,
+    field: (field) => <NumberField {...field} min={0} decimals={1} placeholder="0.0" />,
+  },
+  { label: 'Cost', width: 64, numeric: true, text: (line) => money(varianceCost(line)) },
 ]
-
-const EMPTY = {
-  product_id: '',
-  opening_qty: null,
-  prepared_qty: null,
-  issued_qty: null,
-  wasted_qty: null,
-  closing_qty: null,
-  unit_cost: 0,
-}
 
 export function PrepSheetForm({ sheet }: { sheet: OpenPrepSheet }) {
   const form = useForm<{ items: PrepLine[] }>({
@@ -105,9 +140,16 @@ export function PrepSheetForm({ sheet }: { sheet: OpenPrepSheet }) {
         title={sheetTypeLabel(sheet.sheet_type)}
         subtitle={dateTime(sheet.created_at)}
       />
-      <form className="grid gap-4" noValidate onSubmit={form.handleSubmit((values) => mutate(values.items))}>
-        <FormLines control={form.control} name="items" empty={EMPTY} columns={COLUMNS} />
+      <form
+        className={cn('grid gap-4', useCard())}
+        noValidate
+        onSubmit={form.handleSubmit((values) => mutate(values.items))}
+      >
+        <FormLines control={form.control} name="items" empty={EMPTY_PREP_LINE} columns={COLUMNS} />
         <div className="flex items-center justify-end gap-4">
+          {items.length === 0 && (
+            <p className="mr-auto text-muted-foreground">No items yet. Choose a product to start.</p>
+          )}
           {cost > 0 && <State needs="now">{`Variance Cost: ${money(cost)}`}</State>}
           <Button type="submit" disabled={isPending || !form.formState.isDirty}>
             {isPending ? 'Saving...' : 'Save Sheet'}

@@ -6,7 +6,14 @@ import {
   readBatchRecipe,
   setProductionBatchStatus,
 } from './batches'
-import { createPrepSheet, readPrepSheet, savePrepLines, varianceCost, varianceOf } from './prepSheets'
+import {
+  createPrepSheet,
+  EMPTY_PREP_LINE,
+  readPrepSheet,
+  savePrepLines,
+  varianceCost,
+  varianceOf,
+} from './prepSheets'
 
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
 vi.mock('@/core/backendClient', () => core)
@@ -109,6 +116,8 @@ it('takes tomatoes for a batch of sauce and brings the sauce, unless it is rejec
 it('keeps what others have written on a prep sheet, and changes what was typed', async () => {
   const { place, product } = await newKitchen()
   const lineOf = async (name: string) => ({
+    ...EMPTY_PREP_LINE,
+    usage_factor: 1.5,
     id: crypto.randomUUID(),
     product_id: await product(name, 'kg', 3.5),
     opening_qty: 10,

@@ -25,14 +25,36 @@ export const prepLinesSchema = z.object({
       wasted_qty: quantity,
       closing_qty: quantity,
       unit_cost: z.number(),
+      group_code: z.string(),
+      is_pcon: z.boolean(),
+      is_bstk: z.boolean(),
+      usage_factor: quantity,
+      hourly_estimate: quantity,
     }),
   ),
 })
 
 export type PrepLine = z.output<typeof prepLinesSchema>['items'][number]
 
+export const EMPTY_PREP_LINE: Omit<PrepLine, 'id'> = {
+  product_id: '',
+  group_code: 'FOOD',
+  is_pcon: true,
+  is_bstk: false,
+  usage_factor: 1,
+  opening_qty: null,
+  prepared_qty: null,
+  issued_qty: null,
+  wasted_qty: null,
+  closing_qty: null,
+  hourly_estimate: null,
+  unit_cost: 0,
+}
+
 /** Above nought more should be there than was counted at closing. */
-export function varianceOf(line: Omit<PrepLine, 'id' | 'product_id' | 'unit_cost'>): number {
+export function varianceOf(
+  line: Pick<PrepLine, `${'opening' | 'prepared' | 'issued' | 'wasted' | 'closing'}_qty`>,
+): number {
   const { opening_qty, prepared_qty, issued_qty, wasted_qty, closing_qty } = line
   const variance =
     (opening_qty ?? 0) + (prepared_qty ?? 0) - (issued_qty ?? 0) - (wasted_qty ?? 0) - (closing_qty ?? 0)
@@ -65,7 +87,7 @@ export const sheetTypeLabel = (type: string | null) =>
   PREP_SHEET_TYPES.find(({ value }) => value === type)?.label ?? type ?? 'Sheet'
 
 const LINE_COLUMNS =
-  'id, product_id, opening_qty, prepared_qty, issued_qty, wasted_qty, closing_qty, unit_cost' as const
+  'id, product_id, opening_qty, prepared_qty, issued_qty, wasted_qty, closing_qty, unit_cost, group_code, is_pcon, is_bstk, usage_factor, hourly_estimate' as const
 
 /** With its lines by the name of their products. Null where there is none, or none that is one's own. */
 export async function readPrepSheet(id: string) {
@@ -78,7 +100,17 @@ export async function readPrepSheet(id: string) {
   if (!data) return null
   const items = data.items
     .toSorted((one, other) => (one.products?.name ?? '').localeCompare(other.products?.name ?? ''))
-    .map(({ products: _, unit_cost, ...line }): PrepLine => ({ ...line, unit_cost: unit_cost ?? 0 }))
+    .map(
+      ({ products: _, ...line }): PrepLine => ({
+        ...line,
+        unit_cost: line.unit_cost ?? 0,
+        // Older lines know nothing of these.
+        group_code: line.group_code ?? EMPTY_PREP_LINE.group_code,
+        is_pcon: line.is_pcon ?? EMPTY_PREP_LINE.is_pcon,
+        is_bstk: line.is_bstk ?? EMPTY_PREP_LINE.is_bstk,
+        usage_factor: line.usage_factor ?? EMPTY_PREP_LINE.usage_factor,
+      }),
+    )
   return { ...data, items }
 }
 
@@ -94,6 +126,11 @@ const rowOf = (sheetId: string, line: PrepLine) => ({
   wasted_qty: line.wasted_qty ?? 0,
   closing_qty: line.closing_qty ?? 0,
   unit_cost: line.unit_cost,
+  group_code: line.group_code,
+  is_pcon: line.is_pcon,
+  is_bstk: line.is_bstk,
+  usage_factor: line.usage_factor,
+  hourly_estimate: line.hourly_estimate,
 })
 
 /**

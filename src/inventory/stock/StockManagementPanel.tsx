@@ -47,6 +47,8 @@ export default function StockManagementPanel() {
   function begin() {
     if (gaps?.products === 0)
       notify.error('No products', { description: 'Add products first before initializing stock.' })
+    else if (!branchId && gaps?.branches === 0)
+      notify.error('No branches', { description: 'No accessible branches found.' })
     else if (!creation.isPending) creation.mutate()
   }
 
@@ -66,6 +68,7 @@ export default function StockManagementPanel() {
           <DepartmentFilter departments={departments} chosen={departmentId} onChoose={setDepartmentId} />
         }
         file={exportStockCsv}
+        countsFile
         empty={
           departmentId
             ? { title: 'No stock records match your filters.' }

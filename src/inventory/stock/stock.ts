@@ -81,9 +81,15 @@ export const missingStock = (scope: StockScope) =>
   queryOptions({
     queryKey: ['missing_stock', scope],
     queryFn: async () => {
-      const [products, missing] = await Promise.all([
+      const [products, branches, missing] = await Promise.all([
         backendClient
           .from('products')
+          .select('id', { count: 'exact', head: true })
+          .eq('customer_id', scope.tenantId!)
+          .eq('is_active', true)
+          .throwOnError(),
+        backendClient
+          .from('branches')
           .select('id', { count: 'exact', head: true })
           .eq('customer_id', scope.tenantId!)
           .eq('is_active', true)
@@ -92,7 +98,7 @@ export const missingStock = (scope: StockScope) =>
           .rpc('missing_stock', place(scope), { get: true, head: true, count: 'exact' })
           .throwOnError(),
       ])
-      return { products: products.count ?? 0, missing: missing.count ?? 0 }
+      return { products: products.count ?? 0, branches: branches.count ?? 0, missing: missing.count ?? 0 }
     },
     enabled: Boolean(scope.tenantId),
   })

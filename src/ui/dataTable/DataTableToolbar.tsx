@@ -41,6 +41,8 @@ export function SearchField({ text, onType, onLeave, placeholder = 'Search' }: S
 type DataTableToolbarProps<Row> = FiltersProps<Row> & {
   /** The name of the list, where it is shown, or the heading of its page. */
   name?: ReactNode
+  /** How many rows there are, in words of the page's own. */
+  countText?: (count: string) => string
   /** One line on what is in it. */
   note?: ReactNode
   isSearched: boolean
@@ -56,7 +58,8 @@ type DataTableToolbarProps<Row> = FiltersProps<Row> & {
 
 /** What narrows the list, and how many rows are left. */
 export function DataTableToolbar<Row>(props: DataTableToolbarProps<Row>) {
-  const { name, note, isSearched, placeholder, count, children, tools, actions, ...filtering } = props
+  const { name, note, isSearched, placeholder, count, children, tools, actions, ...others } = props
+  const { countText = (found) => `${found} found`, ...filtering } = others
   const { view, filters } = filtering
   const phone = useMediaQuery(PHONE)
   const found = count === undefined ? undefined : counted(count)
@@ -83,7 +86,7 @@ export function DataTableToolbar<Row>(props: DataTableToolbarProps<Row>) {
       {phone && tools && <div className="ml-auto flex">{tools}</div>}
       {children}
       <p role="status" className="ml-auto text-muted-foreground text-xs tabular-nums max-sm:sr-only">
-        {found && `${found} found`}
+        {found && countText(found)}
       </p>
       {!phone && tools}
       {actions}

@@ -1,4 +1,5 @@
 import { Download, Ellipsis, Printer } from 'lucide-react'
+import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { ColumnItems } from '@/ui/dataTable/ColumnItems'
 import type { DataColumn } from '@/ui/dataTable/columns'
@@ -19,6 +20,7 @@ type TableToolsProps<Row> = {
   wide?: boolean
   printsInWords?: boolean
   file?: TableFile<Row> | false
+  countsFile?: boolean
 }
 
 const fileName = (label: string) => `${label.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '-')}.csv`
@@ -48,6 +50,7 @@ export function TableTools<Row>(props: TableToolsProps<Row>) {
           onClick={() => exportRows('csv')}
         >
           <Download /> {file ? 'Export CSV' : 'Export'}
+          {props.countsFile && ` (${count(found.count ?? 0)})`}
         </Button>
       )}
       {printsInWords && (

@@ -37,8 +37,8 @@ interface RecordFormProps {
   saveLabel?: string
   /** While it saves. */
   savingLabel?: string
-  /** Holds Save back while something is missing without which there is nothing to save. */
-  incomplete?: boolean
+  /** Holds Save back while something is missing without which there is nothing to save; a text says on it what. */
+  incomplete?: boolean | string
   /** Fields, or `FormSection`s with fields. */
   children: ReactNode
 }
@@ -148,7 +148,12 @@ function PageLayout({
         </Button>
       )}
       {inCard && action}
-      <Button type="submit" form={formId} disabled={!isWaiting || form.isSaving || incomplete}>
+      <Button
+        type="submit"
+        form={formId}
+        disabled={!isWaiting || form.isSaving || Boolean(incomplete)}
+        {...saying(incomplete)}
+      >
         {form.isSaving ? savingLabel : saveLabel}
       </Button>
     </>
@@ -199,6 +204,12 @@ function PartHeader({ title, subtitle, state, actions }: ComponentProps<typeof P
   )
 }
 
+/** A closed button hears of no pointer, unless it has something to say. */
+const saying = (incomplete: RecordFormProps['incomplete']) =>
+  typeof incomplete === 'string' && incomplete
+    ? { title: incomplete, className: 'disabled:pointer-events-auto' }
+    : {}
+
 const counted = (changes: number) => (changes === 1 ? '1 change' : `${changes} changes`)
 
 function DialogLayout({
@@ -242,7 +253,8 @@ function DialogLayout({
           <Button
             type="submit"
             form={formId}
-            disabled={form.isSaving || incomplete || !(form.isDirty || form.isNew)}
+            disabled={form.isSaving || Boolean(incomplete) || !(form.isDirty || form.isNew)}
+            {...saying(incomplete)}
           >
             {form.isSaving ? savingLabel : saveLabel}
           </Button>

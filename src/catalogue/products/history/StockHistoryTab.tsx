@@ -139,7 +139,7 @@ export default function StockHistoryTab({ product }: StockCardTabProps) {
     <>
       <DataTable
         label="Stock Audit Trail"
-        named
+        named="counted"
         inAddress={false}
         fill
         className="h-[400px]"
@@ -151,7 +151,9 @@ export default function StockHistoryTab({ product }: StockCardTabProps) {
           () => columnsFor({ ofBranch: Boolean(branchId), isPhone, onOpenSale: setSaleId }),
           [branchId, isPhone],
         )}
-        filters={[{ key: 'movement_type', label: 'Type', kind: 'choice', options: TYPES }]}
+        filters={[
+          { key: 'movement_type', label: 'Type', kind: 'choice', asSelect: 'All Types', options: TYPES },
+        ]}
         defaultSort={{ key: 'created_at', direction: 'desc' }}
         empty={{ title: 'No stock history found for this product.' }}
       />

@@ -1,5 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import type { Row } from '@/core/writes'
+import { normalizeBarcode } from '@/shared/barcodes'
 import { roundCents } from '@/shared/money'
 import { money } from '@/shared/officeText'
 import { z } from '@/shared/zod'
@@ -51,4 +52,16 @@ export const variantPrice = (price: number, adjustment: number | null) =>
 export function variantPriceText(price: number, adjustment: number | null): string {
   const asked = money(variantPrice(price, adjustment))
   return adjustment ? `${asked} (${adjustment > 0 ? '+' : ''}${adjustment.toFixed(2)})` : asked
+}
+
+/** The variant of a product that has this barcode, or null. */
+export async function findVariantName(productId: string, code: string): Promise<string | null> {
+  const { data } = await backendClient
+    .from('product_variants')
+    .select('variant_name')
+    .eq('product_id', productId)
+    .eq('barcode', normalizeBarcode(code))
+    .limit(1)
+    .throwOnError()
+  return data[0]?.variant_name ?? null
 }

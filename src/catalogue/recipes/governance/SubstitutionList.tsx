@@ -164,10 +164,16 @@ function SubstitutionForm({ tenantId }: { tenantId: string }) {
   return (
     <RecordForm form={form} title="New Substitution Rule" saveLabel="Submit for Approval">
       <FormField control={control} name="original_product_id" label="Original Ingredient" required>
-        {(field) => <ProductSelect {...field} />}
+        {(field) => <ProductSelect {...field} placeholder="Select original" />}
       </FormField>
       <FormField control={control} name="substitute_product_id" label="Substitute Ingredient" required>
-        {(field) => <ProductSelect {...field} />}
+        {(field) => (
+          <ProductSelect
+            {...field}
+            placeholder="Select substitute"
+            except={form.watch('original_product_id')}
+          />
+        )}
       </FormField>
       <FormField
         control={control}

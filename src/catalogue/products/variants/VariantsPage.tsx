@@ -1,0 +1,58 @@
+import { useQuery } from '@tanstack/react-query'
+import { ArrowLeft, Layers } from 'lucide-react'
+import { useNavigate, useSearchParams } from 'react-router'
+import { useMayManage } from '@/backoffice/permissions/useMayManage'
+import { tabPath } from '@/backoffice/tabs/officePage'
+import { pathAt } from '@/core/portal/addressedPlace'
+import { usePortalContext } from '@/core/portal/PortalProvider'
+import { Button } from '@/ui/Button'
+import { EmptyState } from '@/ui/EmptyState'
+import { LoadError } from '@/ui/LoadError'
+import { Skeleton } from '@/ui/Skeleton'
+import { readProduct } from '../products'
+import { useMenuLock } from '../useMenuLock'
+import VariantsCard from './VariantsCard'
+
+/** The sizes, colours and flavours of the product that was chosen in the list. */
+export default function VariantsPage() {
+  const { context } = usePortalContext()
+  const { tenantId = '' } = context
+  const productId = useSearchParams()[0].get('product')
+  const navigate = useNavigate()
+  const { locked } = useMenuLock(tenantId)
+  const { mayManage } = useMayManage('manage_products', tenantId)
+  const {
+    data: product,
+    error,
+    refetch,
+  } = useQuery({
+    queryKey: ['products', tenantId, 'with variants', productId],
+    queryFn: () => readProduct(productId!),
+    enabled: productId !== null,
+  })
+  const toList = () => void navigate(pathAt(tabPath('products'), context))
+
+  if (!productId || product === null) {
+    return (
+      <EmptyState
+        icon={Layers}
+        title="Select a product from the Products tab to manage its variants"
+        action={{ label: 'Products', onClick: toList }}
+      />
+    )
+  }
+  return (
+    <>
+      <Button variant="ghost" className="self-start" onClick={toList}>
+        <ArrowLeft /> Back to Product Selection
+      </Button>
+      {error ? (
+        <LoadError what="This product" error={error} onRetry={refetch} />
+      ) : product ? (
+        <VariantsCard product={product} readOnly={locked || !mayManage} />
+      ) : (
+        <Skeleton className="h-64" />
+      )}
+    </>
+  )
+}

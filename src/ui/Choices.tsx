@@ -17,6 +17,12 @@ export interface SearchOption<V extends string = string> {
   words?: string
   /** Stands under the label, where a line has no room for more. It isn't searched. */
   under?: string
+  /** Stands beside the label once it is chosen, where there is room. */
+  aside?: string
+  /** Stands over the first line of those that share it. While somebody searches, their number stands there. */
+  group?: string
+  /** Only while nothing is typed: it has its own place further down. */
+  isShortcut?: boolean
   disabled?: boolean
 }
 
@@ -59,6 +65,7 @@ export function Choices<Option extends SearchOption>(props: ChoicesProps<Option>
   const found = useMemo(() => {
     const words = plainText(search).split(/\s+/)
     return searchable
+      .filter(({ option }) => !option.isShortcut || !search.trim())
       .filter(({ text }) => words.every((word) => text.includes(word)))
       .map(({ option }) => option)
   }, [searchable, search])
@@ -82,6 +89,12 @@ export function Choices<Option extends SearchOption>(props: ChoicesProps<Option>
   })
   // biome-ignore lint/correctness/useExhaustiveDependencies: only on opening, to show what is chosen
   useEffect(() => rows.scrollToIndex(active, { align: 'center' }), [])
+
+  function groupAt(index: number): string | undefined {
+    const { group } = found[index]!
+    if (group && wanted) return index === 0 ? `Results (${found.length})` : undefined
+    return group === found[index - 1]?.group ? undefined : group
+  }
 
   function move(to: number) {
     const next = Math.min(count - 1, Math.max(0, to))
@@ -136,6 +149,7 @@ export function Choices<Option extends SearchOption>(props: ChoicesProps<Option>
         <div className="relative" style={{ height: rows.getTotalSize() }}>
           {rows.getVirtualItems().map((row) => {
             const option = found[row.index]
+            const group = option && groupAt(row.index)
             return (
               // biome-ignore lint/a11y/useKeyWithClickEvents: the search line above handles the keys
               <div
@@ -157,7 +171,7 @@ export function Choices<Option extends SearchOption>(props: ChoicesProps<Option>
                 onClick={() => choose(row.index)}
               >
                 {option ? (
-                  <OptionLine option={option} chosen={isChosen(option.value)} many={many} />
+                  <OptionLine option={option} group={group} chosen={isChosen(option.value)} many={many} />
                 ) : (
                   <CreateLine>{wanted ? `Create “${wanted}”` : 'Add the first one'}</CreateLine>
                 )}
@@ -185,11 +199,19 @@ export function Choices<Option extends SearchOption>(props: ChoicesProps<Option>
   )
 }
 
-function OptionLine({ option, chosen, many }: { option: SearchOption; chosen: boolean; many?: boolean }) {
+interface OptionLineProps {
+  option: SearchOption
+  group?: string
+  chosen: boolean
+  many?: boolean
+}
+
+function OptionLine({ option, group, chosen, many }: OptionLineProps) {
   return (
     <>
       {many && <CheckMark checked={chosen} />}
       <span className="min-w-0 flex-1 truncate">
+        {group && <span className="block pb-1 font-semibold text-muted-foreground text-xs">{group}</span>}
         {option.label}
         {option.under && (
           <span className="block truncate text-muted-foreground text-xs tabular-nums">{option.under}</span>

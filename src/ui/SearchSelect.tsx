@@ -70,7 +70,12 @@ export function SearchSelect<V extends string>({
           onKeyDown={openByKey}
           {...props}
         >
-          <span className="truncate">{chosen?.label ?? placeholder}</span>
+          <span className="truncate">
+            {chosen?.label ?? placeholder}
+            {chosen?.aside && (
+              <span className="ml-2 text-muted-foreground text-xs max-lg:hidden">{chosen.aside}</span>
+            )}
+          </span>
           <ChevronsUpDown aria-hidden className="size-4 shrink-0 text-muted-foreground" />
         </button>
       </PopoverTrigger>

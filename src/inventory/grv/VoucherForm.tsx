@@ -12,7 +12,7 @@ import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { DateField } from '@/ui/DateField'
 import { type Fact, FactRow, Facts } from '@/ui/Facts'
-import { type BoundField, FormField } from '@/ui/Form'
+import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { NumberField } from '@/ui/NumberField'
 import { FormLines } from '@/ui/record/FormLines'
@@ -129,8 +129,10 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
 
   const lines = (form.watch('lines') ?? []) as VoucherLine[]
   const isBusy = receipt.isPending || waiting !== null || form.isSaving
-  const branchId = form.watch('branch_id') as string
+  const orders = useOpenOrders(voucher, form.watch('branch_id') as string)
   const supplierId = form.watch('supplier_id') as string
+  const orderId = form.watch('purchase_order_id') as string
+  const noOrder = () => orderId && form.setValue('purchase_order_id', '', { shouldDirty: true })
   const totals = voucherTotals(lines, form.watch('freight_amount') as number | null)
   return (
     <>
@@ -187,20 +189,41 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
                 <Select
                   {...field}
                   disabled={voucher !== null}
+                  onValueChange={(id) => {
+                    field.onValueChange(id)
+                    noOrder()
+                  }}
                   placeholder="Select branch"
                   options={branchOptions(branches)}
                 />
               )}
             </FormField>
             <FormField control={control} name="supplier_id" label="Supplier" required>
-              {(field) => <SupplierPicker {...field} source={suppliersOfCompany(context.tenantId ?? '')} />}
+              {(field) => (
+                <SupplierPicker
+                  {...field}
+                  source={suppliersOfCompany(context.tenantId ?? '')}
+                  onValueChange={(id) => {
+                    field.onValueChange(id)
+                    if (!orders.some((order) => order.id === orderId && isFrom(order, id))) noOrder()
+                  }}
+                />
+              )}
             </FormField>
             <FormField control={control} name="supplier_invoice_number" label="Supplier Invoice Number">
               {(field) => <Input {...field} autoComplete="off" />}
             </FormField>
             <FormField control={control} name="purchase_order_id" label="Against PO (optional)">
               {(field) => (
-                <OrderSelect {...field} voucher={voucher} branchId={branchId} supplierId={supplierId} />
+                <Select
+                  {...field}
+                  options={[
+                    { value: '', label: 'No PO' },
+                    ...orders
+                      .filter((order) => isFrom(order, supplierId))
+                      .map(({ id, po_number }) => ({ value: id, label: po_number ?? 'No number' })),
+                  ]}
+                />
               )}
             </FormField>
             <FormField control={control} name="received_date" label="GRV Date">
@@ -276,30 +299,15 @@ const isDiscounted = (line: Voucher['lines'][number]) =>
   Boolean(line.discount_percent || line.trade_disc || line.rebate_disc || line.other_disc) ||
   (line.vat_rate ?? 0) !== vatPercentOf(line.tax_code)
 
-interface OrderSelectProps extends BoundField<string> {
-  voucher: Voucher | null
-  branchId: string
-  supplierId: string
-}
+const isFrom = ({ supplier_id }: { supplier_id: string | null }, supplierId: string) =>
+  !supplierId || !supplier_id || supplier_id === supplierId
 
-/** Which order the delivery answers: without it the order would wait for goods that have come. */
-function OrderSelect({ voucher, branchId, supplierId, value, ...field }: OrderSelectProps) {
+/** Which orders a delivery may answer: without one, an order would wait for goods that have come. */
+function useOpenOrders(voucher: Voucher | null, branchId: string) {
   const { data } = useQuery({ ...goodsInQuery({ branchId, staffId: null }), enabled: branchId !== '' })
-  const open = (data?.orders ?? []).filter(
-    ({ supplier_id }) => !supplierId || !supplier_id || supplier_id === supplierId,
-  )
+  const open = data?.orders ?? []
   const own = voucher?.purchase_orders
-  const orders = own && !open.some(({ id }) => id === own.id) ? [own, ...open] : open
-  return (
-    <Select
-      {...field}
-      value={value}
-      options={[
-        { value: '', label: 'No PO' },
-        ...orders.map(({ id, po_number }) => ({ value: id, label: po_number ?? 'No number' })),
-      ]}
-    />
-  )
+  return own && !open.some(({ id }) => id === own.id) ? [own, ...open] : open
 }
 
 const isAsOrdered = ({ quantity_ordered, quantity_received }: Voucher['lines'][number]) =>

@@ -31,7 +31,7 @@ export async function readVoucher(id: string) {
   const { data } = await backendClient
     .from('grv_headers')
     .select(
-      '*, branches(name), fin_suppliers(name), purchase_orders(id, po_number), lines:grv_lines(*, products(tracking_mode))',
+      '*, branches(name), fin_suppliers(name), purchase_orders(id, po_number, supplier_id), lines:grv_lines(*, products(tracking_mode))',
     )
     .eq('id', id)
     .order('sort_order', { referencedTable: 'lines' })

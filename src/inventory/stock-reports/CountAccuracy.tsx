@@ -30,7 +30,7 @@ export function CountAccuracy({ scope }: { scope: StockReportScope }) {
       error={error}
       onRetry={refetch}
       empty="No stocktakes in this period."
-      notes={[`Marked counts have less than ${ENOUGH}% of their lines counted.`]}
+      notes={[`Rows shaded red completed with less than ${ENOUGH}% of lines counted.`]}
       file={{
         name: `count_accuracy_${scope.from}_${scope.to}`,
         headers: [
@@ -90,9 +90,14 @@ const COLUMNS: ReportColumn<Coverage>[] = [
     key: 'percent',
     label: '% Counted',
     accessor: percentOf,
-    render: (row) => (
-      <State needs={Math.round(row.percent) < ENOUGH ? 'soon' : undefined}>{percentOf(row)}</State>
-    ),
+    render: (row) => {
+      const isPart = Math.round(row.percent) < ENOUGH
+      return (
+        <span data-shaded={isPart ? 'now' : undefined}>
+          <State needs={isPart ? 'soon' : undefined}>{percentOf(row)}</State>
+        </span>
+      )
+    },
     align: 'right',
     width: 125,
   },

@@ -134,7 +134,9 @@ const COLUMNS: ReportColumn<Movement>[] = [
     key: 'quantity',
     label: 'Qty',
     accessor: (row) => row.quantity,
-    render: (row) => signed(row.quantity),
+    render: (row) => (
+      <span className={row.quantity < 0 ? 'text-destructive' : 'text-success'}>{signed(row.quantity)}</span>
+    ),
     numeric: true,
     width: 90,
   },
@@ -152,7 +154,11 @@ const COLUMNS: ReportColumn<Movement>[] = [
     accessor: (row) => (row.isUnapplied ? `${row.balance} *` : row.balance),
     render: (row) =>
       row.isUnapplied ? (
-        <span className="text-warning" title="Ledger only — this movement was never applied to on-hand stock">
+        <span
+          data-shaded="soon"
+          className="text-warning"
+          title="Ledger only — this movement was never applied to on-hand stock"
+        >
           {`${figure(row.balance)} *`}
         </span>
       ) : (

@@ -6,12 +6,20 @@ import { generationTime } from '@/reports/output/paperLook'
 import { ReportActions } from '@/reports/output/ReportActions'
 import { type CsvCell, toCsv } from '@/shared/csv'
 import { day } from '@/shared/officeText'
+import { cn } from '@/ui/cn'
 import { ExportButtons } from '@/ui/ExportButtons'
 import { FactRow } from '@/ui/Facts'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
 import { type ListFormat, saveList } from '@/ui/saveList'
 import type { StockReportScope } from './stockReports'
+
+/** A cell that bears `data-shaded` colours its row, on paper too. Nothing shows through: one column stays while others scroll. */
+const SHADED = [
+  '[&_tr:has([data-shaded])]:[print-color-adjust:exact]',
+  '[&_tr:has([data-shaded=now])]:bg-[color-mix(in_srgb,var(--destructive)_9%,var(--card-base))]',
+  '[&_tr:has([data-shaded=soon])]:bg-[color-mix(in_srgb,var(--warning)_12%,var(--card-base))]',
+].join(' ')
 
 interface StockReportProps<Row> {
   title: string
@@ -78,7 +86,7 @@ export function StockReport<Row>(props: StockReportProps<Row>) {
       }
     >
       {props.children}
-      <div id={id} className="grid grid-cols-1 gap-4">
+      <div id={id} className={cn('grid grid-cols-1 gap-4', SHADED)}>
         <div data-report-table-id={`${id}-figures`}>
           <FactRow facts={figures} />
         </div>

@@ -99,7 +99,14 @@ export function CountTable(props: CountTableProps) {
         cell: (line) => (
           <span className="flex items-center gap-2">
             <Mark line={line} isBlind={isBlind} />
-            <span className="truncate">{line.name}</span>
+            <span className="grid min-w-0 leading-4">
+              <span className="truncate">{line.name}</span>
+              {line.barcode && (
+                <span className="truncate text-muted-foreground text-xs leading-3.5 tabular-nums max-sm:hidden">
+                  {line.barcode}
+                </span>
+              )}
+            </span>
           </span>
         ),
       },

@@ -1,5 +1,5 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { Info } from 'lucide-react'
+import { Info, X } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
@@ -36,16 +36,7 @@ export function SupplierPicker({ source, value, onValueChange, ...props }: Suppl
       <SearchSelect
         placeholder={error ? 'The suppliers could not be read' : 'Select supplier...'}
         {...props}
-        options={recentFirst(suppliers).map((supplier) => {
-          const { id, name, account_number, contact_person, email, payment_terms, is_recent } = supplier
-          return {
-            value: id,
-            label: name,
-            under: [account_number, contact_person, payment_terms].filter(Boolean).join(' · ') || undefined,
-            words: [account_number, contact_person, email].filter(Boolean).join(' '),
-            note: is_recent ? 'Recent' : undefined,
-          }
-        })}
+        options={optionsOf(suppliers)}
         value={value}
         onValueChange={onValueChange}
         searchLabel="Search by name, email, account #..."
@@ -54,6 +45,11 @@ export function SupplierPicker({ source, value, onValueChange, ...props }: Suppl
         newLabel={isSuccess ? 'Create new supplier' : undefined}
         createsUnnamed
       />
+      {chosen && !props.disabled && (
+        <Button size="icon" variant="ghost" aria-label="Clear supplier" onClick={() => onValueChange('')}>
+          <X />
+        </Button>
+      )}
       {chosen && (
         <Button
           size="icon"
@@ -86,8 +82,25 @@ export function SupplierPicker({ source, value, onValueChange, ...props }: Suppl
   )
 }
 
-const recentFirst = (suppliers: readonly Supplier[]) =>
-  suppliers.toSorted((one, other) => Number(other.is_recent ?? false) - Number(one.is_recent ?? false))
+/** Who got the last orders stands first too, and all are in their place. */
+function optionsOf(suppliers: readonly Supplier[]) {
+  const recent = suppliers.filter(({ is_recent }) => is_recent)
+  return [
+    ...recent.map((supplier) => ({ ...optionOf(supplier), group: 'Recent', isShortcut: true })),
+    ...suppliers.map((supplier) => ({
+      ...optionOf(supplier),
+      group: `All Suppliers (${suppliers.length})`,
+    })),
+  ]
+}
+
+const optionOf = ({ id, name, account_number, contact_person, email, payment_terms }: Supplier) => ({
+  value: id,
+  label: name,
+  aside: account_number || payment_terms || undefined,
+  under: [account_number, contact_person, payment_terms].filter(Boolean).join(' • ') || undefined,
+  words: [account_number, contact_person, email].filter(Boolean).join(' '),
+})
 
 function SupplierDetails({ supplier }: { supplier: Supplier }) {
   const facts = [

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import type { Control } from 'react-hook-form'
+import { type Guard, guarded } from '@/catalogue/governance/useHqEditGuard'
 import { categoryChoices, departmentChoices } from '@/catalogue/products/productLookups'
 import { count, money } from '@/shared/officeText'
 import { z } from '@/shared/zod'
@@ -44,7 +45,7 @@ interface AddComponentProps {
   book: RecipeBook
 }
 
-export function AddComponent({ tenantId, product, book }: AddComponentProps) {
+export function AddComponent({ tenantId, product, book, guard }: AddComponentProps & { guard: Guard }) {
   const { products, recipes } = book
   const form = useRecordForm({
     schema,
@@ -77,7 +78,7 @@ export function AddComponent({ tenantId, product, book }: AddComponentProps) {
 
   return (
     <RecordForm
-      form={form}
+      form={guarded(form, guard, 'Add component')}
       title="Add Component to Recipe"
       subtitle={`Add a component to ${product.name}`}
       saveLabel="Add Component"

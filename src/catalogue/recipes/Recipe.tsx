@@ -76,7 +76,7 @@ export function Recipe({ tenantId, product, book, target, onTarget, canEdit, gua
         >
           <Save /> Save Version
         </Button>
-        <Button disabled={!canEdit} onClick={() => guard('Add component', () => setOpened('add'))}>
+        <Button disabled={!canEdit} onClick={() => setOpened('add')}>
           <Plus /> Add
         </Button>
       </div>
@@ -100,7 +100,7 @@ export function Recipe({ tenantId, product, book, target, onTarget, canEdit, gua
         </>
       )}
       <FormDialog open={opened === 'add'} onClose={() => setOpened(null)} className="sm:max-w-4xl">
-        <AddComponent tenantId={tenantId} product={product} book={book} />
+        <AddComponent tenantId={tenantId} product={product} book={book} guard={guard} />
       </FormDialog>
       <VersionHistory product={product} open={opened === 'versions'} onClose={() => setOpened(null)} />
     </section>

@@ -2,6 +2,7 @@ import { Scale } from 'lucide-react'
 import { useState } from 'react'
 import { isCountExpression, isMeasuredUnit, parseCountQuantity } from '@/shared/countQuantity'
 import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
 import { Input } from '@/ui/Input'
 import { Popover, PopoverAnchor, PopoverContent, PopoverTrigger } from '@/ui/Popover'
 import { SumKeys } from '@/ui/SumKeys'
@@ -76,7 +77,11 @@ export function CountQuantityInput({ line, unsaved, onCommit }: CountQuantityInp
             inputMode="decimal"
             autoComplete="off"
             placeholder="—"
-            className="h-control-sm w-24 text-right tabular-nums"
+            className={cn(
+              'h-control-sm w-24 text-right tabular-nums',
+              // Nought is a count too, and easily typed by mistake.
+              line.counted_qty === 0 && 'border-warning',
+            )}
             value={text}
             onValueChange={setTyped}
             onEnter={() => document.getElementById(countFieldId(line.id))?.blur()}

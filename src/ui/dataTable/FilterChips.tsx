@@ -152,6 +152,7 @@ export function FilterSheet<Row>(props: FiltersProps<Row> & { found: string | un
   const [open, setOpen] = useState(false)
   const chosen = chosenFilters(props)
   const set = chosen.length
+  const needsSomebody = filters.some((filter) => optionsOf(filter).some(({ marked }) => marked))
   return (
     <Dialog open={open} onOpenChange={setOpen}>
       <Button
@@ -166,6 +167,7 @@ export function FilterSheet<Row>(props: FiltersProps<Row> & { found: string | un
         onClick={() => setOpen(true)}
       >
         <ListFilter /> {set > 0 && set}
+        {needsSomebody && <span aria-hidden className="size-1.5 rounded-full bg-warning" />}
       </Button>
       <SheetContent>
         <DialogHeader>

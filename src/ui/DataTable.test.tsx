@@ -241,3 +241,30 @@ it('writes search, order and filters into the address, beside what others keep t
   expect(slips()).toHaveLength(3)
   expect(screen.getByLabelText('Address')).toHaveTextContent(/^\?tab=sales&q=other&sales.sort=-total$/)
 })
+
+it('narrows a list by what stands in sight, and says in its own words that nobody is there', async () => {
+  const user = userEvent.setup()
+  const filters = [
+    {
+      key: 'method',
+      label: 'Paid',
+      kind: 'choice',
+      asButtons: 'All (2)',
+      options: [
+        { value: 'cash', label: 'Cash (2)' },
+        { value: 'card', label: 'Card (0)', none: 'Nobody paid by card' },
+      ],
+    },
+  ] as const
+  render(
+    <DataTable
+      {...table}
+      rows={sales(1, 2).map((sale) => ({ ...sale, method: 'cash' }))}
+      filters={filters}
+    />,
+  )
+  await user.click(screen.getByRole('button', { name: 'Card (0)' }))
+  expect(screen.getByRole('heading', { name: 'Nobody paid by card' })).toBeVisible()
+  await user.click(screen.getByRole('button', { name: 'All (2)' }))
+  expect(slips()).toHaveLength(2)
+})

@@ -16,6 +16,7 @@ it.each([
   ['takes the percentage first, and rounds last', {}, { net: 105.16, tax: 15.77, total: 120.93 }],
   ['never goes below nothing', { trade_disc: 500 }, { net: 0, tax: 0, total: 0 }],
   ['charges no VAT on what has none', { tax_code: 'Zero' }, { net: 105.16, tax: 0, total: 105.16 }],
+  ['takes the rate that the paper says', { vat_rate: 10 }, { net: 105.16, tax: 10.52, total: 115.67 }],
   ['credits what goes back', { quantity_received: -10 }, { net: -105.16, tax: -15.77, total: -120.93 }],
 ])('%s', (_rule, changes, totals) => expect(lineTotals({ ...line, ...changes })).toEqual(totals))
 

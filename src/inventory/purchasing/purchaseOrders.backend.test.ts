@@ -1,5 +1,6 @@
 import { afterAll, expect, it, vi } from 'vitest'
 import { clientFor, newPerson, newTenant, startTestBackend } from '../../../backend/testing'
+import { saveVoucher, EMPTY_LINE as VOUCHER_LINE, type VoucherValues } from '../grv/vouchers'
 import {
   closeShort,
   createPurchaseOrder,
@@ -45,15 +46,20 @@ async function order(lines: Partial<typeof EMPTY_LINE>[], person = buyer) {
 }
 
 async function receive(orderId: string, productId: string, quantity: number) {
-  const [voucher] = await query<{ id: string }>(
-    `insert into grv_headers (tenant_id, branch_id, purchase_order_id) values ($1, $2, $3) returning id`,
-    [tenant.id, tenant.branchId, orderId],
-  )
-  await query(
-    'insert into grv_lines (grv_id, product_id, quantity_received, unit_cost) values ($1, $2, $3, 10)',
-    [voucher!.id, productId, quantity],
-  )
-  await query('select internal.receive_goods($1, $2, $3)', [voucher!.id, '[]', buyer.id])
+  const line = { ...VOUCHER_LINE, id: crypto.randomUUID(), product_id: productId, product_name: 'Cola' }
+  const values: VoucherValues = {
+    ...{
+      branch_id: tenant.branchId,
+      supplier_id: crypto.randomUUID(),
+      supplier_invoice_number: '',
+      received_date: '',
+    },
+    ...{ purchase_order_id: orderId, freight_amount: null, notes: '' },
+    lines: [{ ...line, quantity_received: quantity, unit_cost: 10 }],
+  }
+  const id = crypto.randomUUID()
+  await saveVoucher(null)({ id, isNew: true, values, changes: values, seen: {} })
+  await query('select internal.receive_goods($1, $2, $3)', [id, '[]', buyer.id])
 }
 
 const outstanding = async (isAll = false) => (await outstandingOf(place, isAll)().throwOnError()).data

@@ -45,6 +45,7 @@ export function ItemRecordCard({ scope }: { scope: StockReportScope }) {
         ...(unapplied > 0 ? [{ label: 'Ledger-only rows', value: String(unapplied) }] : []),
       ]}
       columns={COLUMNS}
+      isLoss={isLoss}
       rows={product ? data?.movements : []}
       rowKey={(_, position) => position}
       error={error}
@@ -120,6 +121,8 @@ export function ItemRecordCard({ scope }: { scope: StockReportScope }) {
 const nameOf = ({ name, sku }: CardProduct) => (sku ? `${name} • ${sku}` : name)
 
 const signed = (quantity: number) => (quantity > 0 ? '+' : '') + figure(quantity)
+
+const isLoss = ({ quantity }: Movement) => quantity < 0
 
 const COLUMNS: ReportColumn<Movement>[] = [
   {

@@ -17,6 +17,7 @@ export function NegativeStock({ scope }: { scope: StockReportScope }) {
       scope={scope}
       figures={[{ label: 'Items', value: String(rows?.length ?? 0) }]}
       columns={COLUMNS}
+      isLoss={isLoss}
       rows={rows}
       rowKey={({ id }) => id}
       error={error}
@@ -30,6 +31,8 @@ export function NegativeStock({ scope }: { scope: StockReportScope }) {
     />
   )
 }
+
+const isLoss = () => true
 
 const COLUMNS: ReportColumn<NegativeRow>[] = [
   { key: 'product_name', label: 'Product', accessor: (row) => row.product_name ?? 'Unknown' },

@@ -25,6 +25,7 @@ export function ShrinkageTrend({ scope }: { scope: StockReportScope }) {
         { label: 'Net variance', value: money(sumOf(counts, 'net')) },
       ]}
       columns={COLUMNS}
+      isLoss={isLoss}
       rows={rows}
       rowKey={({ id }) => id}
       error={error}
@@ -60,6 +61,8 @@ export function ShrinkageTrend({ scope }: { scope: StockReportScope }) {
     />
   )
 }
+
+const isLoss = ({ net }: PostedCount) => net < 0
 
 const COLUMNS: ReportColumn<PostedCount>[] = [
   {

@@ -1,5 +1,5 @@
 import { Download } from 'lucide-react'
-import { type ReactNode, useEffect, useId } from 'react'
+import { type ReactNode, useEffect, useId, useMemo } from 'react'
 import { DataTableReport, type ReportColumn } from '@/reports/output/DataTableReport'
 import { ReportExportRegistry } from '@/reports/output/exportRegistry'
 import { generationTime } from '@/reports/output/paperLook'
@@ -17,8 +17,9 @@ import type { StockReportScope } from './stockReports'
 /** A cell that bears `data-shaded` colours its row, on paper too. Nothing shows through: one column stays while others scroll. */
 const SHADED = [
   '[&_tr:has([data-shaded])]:[print-color-adjust:exact]',
-  '[&_tr:has([data-shaded=now])]:bg-[color-mix(in_srgb,var(--destructive)_9%,var(--card-base))]',
-  '[&_tr:has([data-shaded=soon])]:bg-[color-mix(in_srgb,var(--warning)_12%,var(--card-base))]',
+  '[&_tr:has([data-shaded=now])]:bg-[color-mix(in_srgb,var(--destructive-base)_9%,var(--card-base))]',
+  'print:[&_tr:has([data-shaded=loss])]:bg-[color-mix(in_srgb,var(--destructive-base)_9%,var(--card-base))]',
+  '[&_tr:has([data-shaded=soon])]:bg-[color-mix(in_srgb,var(--warning-base)_12%,var(--card-base))]',
 ].join(' ')
 
 interface StockReportProps<Row> {
@@ -27,6 +28,8 @@ interface StockReportProps<Row> {
   scope: StockReportScope
   figures: readonly { label: string; value: string }[]
   columns: readonly ReportColumn<Row>[]
+  /** Rows that are shaded on paper: there nobody sorts them to the top. Made once, outside the component. */
+  isLoss?: (row: Row) => boolean
   /** Undefined until they are read. */
   rows: readonly Row[] | undefined
   rowKey: (row: Row, position: number) => string | number
@@ -39,9 +42,21 @@ interface StockReportProps<Row> {
   children?: ReactNode
 }
 
+function withLosses<Row>([first, ...others]: readonly ReportColumn<Row>[], isLoss: (row: Row) => boolean) {
+  if (!first) return []
+  const render = (row: Row) => (
+    <span data-shaded={isLoss(row) ? 'loss' : undefined}>{first.render?.(row) ?? first.accessor(row)}</span>
+  )
+  return [{ ...first, render }, ...others]
+}
+
 /** One report: its figures, its table, and what they can be made into. */
 export function StockReport<Row>(props: StockReportProps<Row>) {
-  const { title, subtitle, scope, figures, columns, rows, rowKey, error, onRetry, empty, notes = [] } = props
+  const { title, subtitle, scope, figures, rows, isLoss, rowKey, error, onRetry, empty, notes = [] } = props
+  const columns = useMemo(
+    () => (isLoss ? withLosses(props.columns, isLoss) : props.columns),
+    [props.columns, isLoss],
+  )
   const id = `report${useId().replace(/\W/g, '')}`
   const { organisation, branch, logoUrl, from, to } = scope
   const summary = JSON.stringify(figures)

@@ -22,6 +22,7 @@ export function TopLossItems({ scope }: { scope: StockReportScope }) {
         { label: 'Total loss', value: money(total) },
       ]}
       columns={COLUMNS}
+      isLoss={isLoss}
       rows={rows}
       rowKey={({ product_id }) => product_id}
       error={error}
@@ -45,6 +46,8 @@ export function TopLossItems({ scope }: { scope: StockReportScope }) {
 }
 
 const nameOf = ({ product_name }: Loss) => product_name ?? 'Unknown'
+
+const isLoss = () => true
 
 const COLUMNS: ReportColumn<Loss>[] = [
   { key: 'product_name', label: 'Product', accessor: nameOf },

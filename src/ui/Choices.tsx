@@ -1,5 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { Check, Plus } from 'lucide-react'
+import { Check, Info, Plus } from 'lucide-react'
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useMemo, useRef, useState } from 'react'
 import { CheckMark } from '@/ui/Checkbox'
 import { cn } from '@/ui/cn'
@@ -35,6 +35,8 @@ interface ChoicesProps<Option extends SearchOption> {
   searchLabel?: string
   nothingFound?: string
   onChoose: (option: Option) => void
+  /** Offers a look at an option before it is chosen. */
+  onDetails?: (option: Option) => void
   onCreate?: (text: string) => void
   /** Offers it in an empty list too, with no text: for what is named in a form of its own. */
   createsFirst?: boolean
@@ -48,6 +50,7 @@ interface ChoicesProps<Option extends SearchOption> {
 /** A search line with what it finds: the arrows go through the list while one types on. Draws only what is in view. */
 export function Choices<Option extends SearchOption>(props: ChoicesProps<Option>) {
   const { options, isChosen, many, firstKey = '', onChoose, onCreate, createsFirst, className } = props
+  const { onDetails } = props
   const { searchLabel = 'Search', nothingFound = 'Nothing found', newLabel, createsUnnamed } = props
   const id = useId()
   const list = useRef<HTMLDivElement>(null)
@@ -171,7 +174,23 @@ export function Choices<Option extends SearchOption>(props: ChoicesProps<Option>
                 onClick={() => choose(row.index)}
               >
                 {option ? (
-                  <OptionLine option={option} group={group} chosen={isChosen(option.value)} many={many} />
+                  <OptionLine option={option} group={group} chosen={isChosen(option.value)} many={many}>
+                    {onDetails && (
+                      <button
+                        type="button"
+                        tabIndex={-1}
+                        title="View details"
+                        aria-label={`View details of ${option.label}`}
+                        className="grid size-7 shrink-0 place-items-center rounded-sm text-muted-foreground hover:bg-foreground/7 hover:text-foreground"
+                        onClick={(event) => {
+                          event.stopPropagation()
+                          onDetails(option)
+                        }}
+                      >
+                        <Info aria-hidden />
+                      </button>
+                    )}
+                  </OptionLine>
                 ) : (
                   <CreateLine>{wanted ? `Create “${wanted}”` : 'Add the first one'}</CreateLine>
                 )}
@@ -204,9 +223,10 @@ interface OptionLineProps {
   group?: string
   chosen: boolean
   many?: boolean
+  children?: ReactNode
 }
 
-function OptionLine({ option, group, chosen, many }: OptionLineProps) {
+function OptionLine({ option, group, chosen, many, children }: OptionLineProps) {
   return (
     <>
       {many && <CheckMark checked={chosen} />}
@@ -220,6 +240,7 @@ function OptionLine({ option, group, chosen, many }: OptionLineProps) {
       {option.detail && <span className="shrink-0 text-xs opacity-75">{option.detail}</span>}
       {option.note && <span className="shrink-0 text-muted-foreground text-xs">{option.note}</span>}
       {chosen && !many && <Check aria-hidden />}
+      {children}
     </>
   )
 }

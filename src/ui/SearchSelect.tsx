@@ -14,6 +14,8 @@ export interface SearchSelectProps<V extends string>
   value?: V | null
   onValueChange?: (value: V) => void
   placeholder?: string
+  /** Offers a look at an option before it is chosen. */
+  onDetails?: (value: V) => void
   /** Offers to create what was searched for and isn't there. */
   onCreate?: (text: string) => void
   /** Offers it in an empty list too, with no text: for what is named in a form of its own. */
@@ -26,6 +28,7 @@ export function SearchSelect<V extends string>({
   value,
   onValueChange,
   placeholder = 'Select',
+  onDetails,
   onCreate,
   createsFirst,
   searchLabel,
@@ -96,6 +99,13 @@ export function SearchSelect<V extends string>({
             toggle(false)
             onValueChange?.(option.value)
           }}
+          onDetails={
+            onDetails &&
+            ((option) => {
+              toggle(false)
+              onDetails(option.value)
+            })
+          }
           createsFirst={createsFirst}
           onCreate={
             onCreate &&

@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { PartyPopper } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { usePortalContext } from '@/core/portal/PortalProvider'
@@ -105,7 +106,9 @@ function PhotosOf({ tenantId }: { tenantId: string }) {
       {error && !data && <LoadError what="The products" error={error} onRetry={refetch} />}
       {shown?.length === 0 && (
         <EmptyState
-          title={view === 'missing' && !search ? 'All products have images! 🎉' : 'No products found.'}
+          {...(view === 'missing' && !search
+            ? { icon: PartyPopper, title: 'All products have images!' }
+            : { title: 'No products found.' })}
         />
       )}
       {!(error && !data) && (

@@ -22,7 +22,12 @@ export function NegativeStock({ scope }: { scope: StockReportScope }) {
       rowKey={({ id }) => id}
       error={error}
       onRetry={refetch}
-      empty="No negative stock balances."
+      empty={
+        <>
+          No negative stock balances<span className="print:hidden">.</span>
+          <span className="hidden print:inline"> — nothing to investigate.</span>
+        </>
+      }
       file={{
         name: 'negative_stock',
         headers: ['Branch', 'Product', 'SKU', 'On hand'],

@@ -35,7 +35,7 @@ interface StockReportProps<Row> {
   rowKey: (row: Row, position: number) => string | number
   error: unknown
   onRetry: () => unknown
-  empty: string
+  empty: ReactNode
   notes?: readonly string[]
   file: { name: string; headers: readonly string[]; cells: (row: Row) => CsvCell[] }
   /** Controls above the figures. */

@@ -2,7 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Info, X } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Facts } from '@/ui/Facts'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
@@ -28,7 +28,9 @@ export function SupplierPicker({ source, value, onValueChange, ...props }: Suppl
     isSuccess,
   } = useQuery({ queryKey: source.queryKey, queryFn: source.read })
   const [newName, setNewName] = useState<string | null>(null)
-  const [isShown, show] = useState(false)
+  /** Whose details are looked at. */
+  const [shownId, show] = useState<string | null>(null)
+  const shown = suppliers.find(({ id }) => id === shownId)
   const chosen = suppliers.find(({ id }) => id === value)
 
   return (
@@ -39,6 +41,7 @@ export function SupplierPicker({ source, value, onValueChange, ...props }: Suppl
         options={optionsOf(suppliers)}
         value={value}
         onValueChange={onValueChange}
+        onDetails={show}
         searchLabel="Search by name, email, account #..."
         nothingFound="No suppliers found"
         onCreate={setNewName}
@@ -55,17 +58,32 @@ export function SupplierPicker({ source, value, onValueChange, ...props }: Suppl
           size="icon"
           variant="outline"
           aria-label={`Details of ${chosen.name}`}
-          onClick={() => show(true)}
+          onClick={() => show(chosen.id)}
         >
           <Info />
         </Button>
       )}
-      <Dialog open={isShown} onOpenChange={show}>
+      <Dialog open={shown !== undefined} onOpenChange={(open) => open || show(null)}>
         <DialogContent aria-describedby={undefined}>
           <DialogHeader>
-            <DialogTitle>{chosen?.name}</DialogTitle>
+            <DialogTitle>{shown?.name}</DialogTitle>
           </DialogHeader>
-          <DialogBody>{chosen && <SupplierDetails supplier={chosen} />}</DialogBody>
+          <DialogBody>{shown && <SupplierDetails supplier={shown} />}</DialogBody>
+          <DialogFooter>
+            <Button variant="outline" onClick={() => show(null)}>
+              Close
+            </Button>
+            {shown && shown.id !== value && (
+              <Button
+                onClick={() => {
+                  onValueChange(shown.id)
+                  show(null)
+                }}
+              >
+                Select Supplier
+              </Button>
+            )}
+          </DialogFooter>
         </DialogContent>
       </Dialog>
       <FormDialog open={newName !== null} onClose={() => setNewName(null)}>

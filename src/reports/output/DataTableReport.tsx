@@ -45,7 +45,7 @@ interface DataTableReportProps<Row> {
   rowKey: (row: Row, position: number) => string | number
   showTotals?: boolean
   rowNumbers?: boolean
-  empty?: string
+  empty?: ReactNode
   /** Names the file, and the choice of columns on this device. */
   fileName?: string
   hideExport?: boolean

@@ -22,7 +22,7 @@ interface BarcodeScanInputProps {
   placeholder?: string
   autoFocus?: boolean
   lastScanned?: LastScannedItem | null
-  /** Only the field, for a place among a list's other controls. */
+  /** In one line, for a place among a list's other controls. */
   compact?: boolean
 }
 
@@ -110,7 +110,32 @@ export function BarcodeScanInput({
       )}
     </div>
   )
-  if (compact) return typing
+  const numpad = (
+    <OnScreenKeyboardDialog
+      open={hasNumpad}
+      onOpenChange={setHasNumpad}
+      mode="numeric"
+      title="Enter Barcode"
+      placeholder="Tap digits…"
+      submitLabel="Add Item"
+      onSubmit={submit}
+    />
+  )
+  if (compact) {
+    return (
+      <div className="flex gap-1.5">
+        {typing}
+        <Button size="sm" variant="outline" disabled={!text.trim()} onClick={() => submit(text)}>
+          Scan
+        </Button>
+        {/* A phone brings up one of its own. */}
+        <Button size="sm" variant="outline" className="max-sm:hidden" onClick={() => setHasNumpad(true)}>
+          <Grid3x3 /> Numpad
+        </Button>
+        {numpad}
+      </div>
+    )
+  }
   return (
     <div className="grid grid-cols-1 gap-2">
       {/* One line less would be left for the order if these had a row each. */}
@@ -131,15 +156,7 @@ export function BarcodeScanInput({
           Scan
         </Button>
       </div>
-      <OnScreenKeyboardDialog
-        open={hasNumpad}
-        onOpenChange={setHasNumpad}
-        mode="numeric"
-        title="Enter Barcode"
-        placeholder="Tap digits…"
-        submitLabel="Add Item"
-        onSubmit={submit}
-      />
+      {numpad}
       <LastScanned item={lastScanned} />
     </div>
   )

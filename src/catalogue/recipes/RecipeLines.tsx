@@ -30,7 +30,7 @@ interface RecipeLinesProps extends EditGuard {
 }
 
 const REFRESHED = ['recipe_items']
-const COLUMNS = 10
+const COLUMNS = 11
 
 export function RecipeLines({ lines, typed, onDraft, total, canEdit, guard }: RecipeLinesProps) {
   const [editedId, setEditedId] = useState<string | null>(null)
@@ -73,6 +73,7 @@ export function RecipeLines({ lines, typed, onDraft, total, canEdit, guard }: Re
           <TableRow>
             <TableHead className="w-px max-sm:hidden">#</TableHead>
             <TableHead>Component</TableHead>
+            <TableHead className="max-2xl:hidden">SKU</TableHead>
             <TableHead numeric className="max-sm:hidden">
               Qty
             </TableHead>
@@ -127,6 +128,7 @@ export function RecipeLines({ lines, typed, onDraft, total, canEdit, guard }: Re
           <TableRow>
             <TableCell className="max-sm:hidden" />
             <TableCell className="whitespace-nowrap">Total Recipe Cost</TableCell>
+            <TableCell className="max-2xl:hidden" />
             <TableCell colSpan={4} className="max-sm:hidden" />
             <TableCell className="max-2xl:hidden" />
             <TableCell numeric>{money(total)}</TableCell>
@@ -208,7 +210,7 @@ function Line({ line, place, isLast, book, canEdit, onEdit, onMove, onRemove }: 
         <span className="font-medium">{name}</span>{' '}
         {line.is_sub_recipe && <Badge variant="outline">Sub</Badge>}
         <span className="block text-muted-foreground text-xs">
-          <span className="max-sm:hidden">{component?.sku}</span>
+          <span className="max-sm:hidden 2xl:hidden">{component?.sku}</span>
           <span className="sm:hidden">
             {amount}
             {Number(waste) > 0 && ` + ${waste}% waste`} · takes {takenText(line, book)}
@@ -216,6 +218,7 @@ function Line({ line, place, isLast, book, canEdit, onEdit, onMove, onRemove }: 
           {notes && <span className="2xl:hidden"> · {notes}</span>}
         </span>
       </TableCell>
+      <TableCell className="max-2xl:hidden">{component?.sku}</TableCell>
       <TableCell numeric className="max-sm:hidden">
         <span title={`Takes ${takenText(line, book)} from stock`}>{quantityText(quantity)}</span>
       </TableCell>

@@ -34,7 +34,7 @@ export function stockColumns(options: StockColumnOptions): DataColumn<StockRow>[
     key,
     header,
     numeric: true,
-    width: key === 'quantity' ? 130 : 100,
+    width: key === 'quantity' ? 122 : 96,
     // In the order in which they are read, so that no other row needs to be known.
     sortable: key === 'quantity',
     cell: (row) =>
@@ -47,7 +47,7 @@ export function stockColumns(options: StockColumnOptions): DataColumn<StockRow>[
   const branch: DataColumn<StockRow> = {
     key: 'branch_name',
     header: 'Branch',
-    width: 200,
+    width: 170,
     hideOnPhone: true,
     sortable: false,
     cell: ({ branch_name: name, branch_code: code }) => (code ? `${name} (${code})` : name),
@@ -56,7 +56,7 @@ export function stockColumns(options: StockColumnOptions): DataColumn<StockRow>[
     {
       key: 'product_name',
       header: 'Product',
-      width: 200,
+      width: 190,
       searchable: true,
       cell: ({ product_name: name }) => <span className="font-medium">{name ?? 'Unknown Product'}</span>,
     },

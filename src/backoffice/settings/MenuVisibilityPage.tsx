@@ -146,6 +146,7 @@ function Products({ mayChange, onSaved, ...list }: ListProps<MenuProduct>) {
       label="Products"
       columns={columns}
       searchPlaceholder="Search by name, SKU, or category"
+      noMatch="No products match your search."
     />
   )
 }

@@ -4,17 +4,19 @@ import { crc32, deflateSync } from 'node:zlib'
 import { type Browser, chromium, type Locator, type Page } from '@playwright/test'
 import { builtApplication } from '../backend/application'
 import { DEMO_PASSWORD } from '../backend/seed/password'
+import { tradeOn } from '../backend/seed/tradeOn'
 import { startTestBackend } from '../backend/testing'
+import { openTill, RESTAURANT, sell } from '../e2e/support/cashier'
 import { findBrowser } from './browser'
 import { wholeVideo } from './wholeVideo'
 
 /*
- * Takes the pictures and films of the help articles from the application itself, with the demonstration company:
+ * Takes the pictures and films of the help articles, and the pictures of the README, from the application itself, with the demonstration company:
  * `npx vite build && npx tsx scripts/academyMedia.ts`. Names behind it choose single ones. Look at them before they are
  * committed: `src/backoffice/academy/media.ts` says what each has to show.
  */
 
-const PUBLIC = join(import.meta.dirname, '..', 'public')
+const PROJECT = join(import.meta.dirname, '..')
 const SIZE = { width: 1280, height: 720 }
 /** Of a film, under the page: what happens there. */
 const TEXT_HEIGHT = 48
@@ -24,6 +26,9 @@ const backend = await startTestBackend({
   site: () => builtApplication(),
   settings: { TURNSTILE_BYPASS: 'true' },
 })
+
+// A day in full swing has more to show.
+await tradeOn(backend.context.db)
 
 async function newPage(browser: Browser, height = SIZE.height): Promise<Page> {
   const page = await browser.newPage({
@@ -88,6 +93,16 @@ const PICTURES: Record<string, (page: Page) => Promise<unknown>> = {
   // Where no group is open, all of them are in sight.
   'customer-sidebar-full': office(OWNER!, '?tab=reports'),
   'customer-terminals': office(OWNER!, '?tab=terminals'),
+}
+
+/** What the README shows. */
+const FRONT_PAGE: typeof PICTURES = {
+  async till(page) {
+    await openTill(page, '', 'cpt-t1', RESTAURANT)
+    for (const name of ['Malva pudding with custard', 'Hand-cut chips', 'Ginger beer 330 ml']) await sell(page, name)
+    await page.getByPlaceholder(/^Search/).fill('')
+  },
+  office: office(OWNER!),
 }
 
 /** What a film shows, and does: each step says in a line what happens. */
@@ -358,8 +373,8 @@ const browser = await chromium.launch({ executablePath: findBrowser() })
 const chosen = process.argv.slice(2)
 const isWanted = ([name]: [string, unknown]) => chosen.length === 0 || chosen.includes(name)
 function write(folder: string, file: string, data: Buffer) {
-  mkdirSync(join(PUBLIC, folder), { recursive: true })
-  writeFileSync(join(PUBLIC, folder, file), data)
+  mkdirSync(join(PROJECT, folder), { recursive: true })
+  writeFileSync(join(PROJECT, folder, file), data)
   console.log(`${folder}/${file}: ${Math.round(data.length / 1024)} kB`)
 }
 
@@ -367,20 +382,25 @@ const tools = await browser.newPage()
 // The compiler names functions by it, also those that run in the browser.
 await tools.evaluate('globalThis.__name = (named) => named')
 try {
-  for (const [name, show] of Object.entries(PICTURES).filter(isWanted)) {
-    const page = await newPage(browser)
-    await show(page)
-    await pause(1500)
-    await page.locator('[data-sonner-toast]').first().waitFor({ state: 'detached' })
-    write('academy', `${name}.png`, await smallPng(tools, await page.screenshot()))
-    await page.context().close()
+  for (const [folder, pictures] of Object.entries({
+    'public/academy': PICTURES,
+    'docs/pictures': FRONT_PAGE,
+  })) {
+    for (const [name, show] of Object.entries(pictures).filter(isWanted)) {
+      const page = await newPage(browser)
+      await show(page)
+      await pause(1500)
+      await page.locator('[data-sonner-toast]').first().waitFor({ state: 'detached' })
+      write(folder, `${name}.png`, await smallPng(tools, await page.screenshot()))
+      await page.context().close()
+    }
   }
   for (const [name, { prepare, play }] of Object.entries(FILMS).filter(isWanted)) {
     const page = await newPage(browser, SIZE.height - TEXT_HEIGHT)
     await prepare(page)
     await pause(1000)
     write(
-      'videos',
+      'public/videos',
       `${name}.mp4`,
       wholeVideo(Buffer.from(await encode(tools, await record(page, play)), 'base64')),
     )

@@ -60,6 +60,7 @@ test('a customer brings goods back with his receipt, gets money for some and exc
   await scan()
   await press(page, /^Tomatoes/)
   await press(page, 'Quality issue')
+  await press(page, 'Next: Choose Tender →')
   await press(page, 'Cash')
   await allow(page)
   await expect(page.getByRole('dialog', { name: 'Give back R20.99' })).toBeVisible()
@@ -70,6 +71,7 @@ test('a customer brings goods back with his receipt, gets money for some and exc
   await scan()
   // Only the bread is left, so it is chosen already.
   await press(page, 'Customer changed mind')
+  await press(page, 'Next: Choose Tender →')
   await press(page, 'Cash')
   await allow(page)
   await expect(page.getByRole('dialog', { name: 'Give back R17.99' })).toBeVisible()

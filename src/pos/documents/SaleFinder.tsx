@@ -1,7 +1,6 @@
 import { Receipt } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
-import { formatMoney, formatSignedMoney } from '@/shared/money'
-import { day as dayText } from '@/shared/officeText'
+import { type ComponentType, useEffect, useRef, useState } from 'react'
+import { day, money } from '@/shared/officeText'
 import { sastDateString, sastTimeString } from '@/shared/tradingDay'
 import { buttonVariants } from '@/ui/Button'
 import { DateField } from '@/ui/DateField'
@@ -14,15 +13,27 @@ import { shortNumber } from '../completion/saleReceipt'
 import { SearchBox } from '../grid/SearchRow'
 import { NumericKeypad, PAD_BESIDE } from '../payment/NumericKeypad'
 import { type FoundSale, isCreditNote, type Wanted } from './findSales'
+import { PaymentMethod } from './PaymentMethod'
 import { Unread } from './Unread'
 import { type SaleSearch, useFoundSales } from './useFoundSales'
 
 export interface SaleListActions {
   onChoose: (sale: FoundSale) => void
-  /** What choosing one does, where it doesn't lead on. */
-  action?: string
+  /** What choosing one does. */
+  action: string
   /** The sale to which that is being done. */
   busyId?: string | null
+}
+
+interface SaleFinderProps extends SaleSearch, SaleListActions {
+  /** In the search, while it is empty. */
+  placeholder: string
+  /** When nothing is like what was asked for. */
+  noneText: string
+  /** Leaves out what nobody can choose here. */
+  isOffered?: (sale: FoundSale) => boolean
+  /** Draws what was found, where a plain list isn't enough. */
+  list?: ComponentType<SaleListActions & { sales: readonly FoundSale[] }>
 }
 
 const LATEST: Wanted = { text: '', day: '', time: '' }
@@ -31,30 +42,38 @@ const LATEST: Wanted = { text: '', day: '', time: '' }
  * Finds a stored sale by its receipt's code or number, by amount, customer or time. It fills the dialog that it stands
  * in, which must let scans through.
  */
-export function SaleFinder({ branchId, filter, sources, ...actions }: SaleSearch & SaleListActions) {
+export function SaleFinder({
+  branchId,
+  filter,
+  sources,
+  placeholder,
+  noneText,
+  isOffered = () => true,
+  list: List = SaleList,
+  ...actions
+}: SaleFinderProps) {
   const [wanted, setWanted] = useState(LATEST)
   const finder = useTypingFindsField()
-  const { sales, error, refetch, find } = useFoundSales({ branchId, filter, sources }, useSettled(wanted))
-
-  const isReprint = sources !== undefined && wanted !== LATEST
-  const noneText = isReprint ? 'No invoices found for that search' : 'No completed sales found'
+  const found = useFoundSales({ branchId, filter, sources }, useSettled(wanted))
+  const { error, refetch, find } = found
+  const sales = found.sales?.filter(isOffered)
 
   /** A scanner ends with Enter: its receipt leads straight to the sale. */
   async function submit(text: string) {
     if (!text.trim()) return
-    const found = await find({ ...wanted, text }).catch(() => [])
-    if (found.length === 1) actions.onChoose(found[0]!)
+    const same = (await find({ ...wanted, text }).catch(() => [])).filter(isOffered)
+    if (same.length === 1) actions.onChoose(same[0]!)
   }
 
   return (
     <div
       ref={finder}
-      className="grid min-h-0 flex-1 grid-cols-1 gap-x-6 gap-y-3 sm:grid-cols-[18rem_1fr] sm:grid-rows-[minmax(0,1fr)]"
+      className="grid min-h-0 flex-1 grid-cols-1 gap-x-6 gap-y-3 sm:grid-cols-[18rem_1fr] lg:grid-cols-[20rem_1fr] sm:grid-rows-[minmax(0,1fr)]"
     >
       <div className="flex flex-col gap-2">
         <SearchBox
           aria-label="Search by order number or amount"
-          placeholder="Number or amount"
+          placeholder={placeholder}
           className="flex-none"
           // The pad stands below it.
           inputMode="none"
@@ -72,7 +91,7 @@ export function SaleFinder({ branchId, filter, sources, ...actions }: SaleSearch
             className="min-w-0 flex-1"
             max={sastDateString()}
             value={wanted.day}
-            onValueChange={(day) => setWanted({ ...wanted, day })}
+            onValueChange={(chosen) => setWanted({ ...wanted, day: chosen })}
           />
           <span className="relative">
             <Input
@@ -104,7 +123,7 @@ export function SaleFinder({ branchId, filter, sources, ...actions }: SaleSearch
         {error && !sales && <Unread what="The sales" error={error} onRetry={refetch} />}
         {!sales && !error && [0, 1, 2, 3, 4].map((at) => <Skeleton key={at} className="mb-2 h-15" />)}
         {sales?.length === 0 && <EmptyState icon={Receipt} title={noneText} />}
-        {sales && <SaleList sales={sales} {...actions} />}
+        {sales && sales.length > 0 && <List sales={sales} {...actions} />}
       </div>
     </div>
   )
@@ -118,10 +137,12 @@ export const SaleList = ({ sales, ...actions }: SaleListActions & { sales: reado
   </ul>
 )
 
+/** The number by which its receipt, or its credit note, is known. */
+export const numberOf = (sale: FoundSale) =>
+  (isCreditNote(sale) && sale.credit_note) || sale.order_number || sale.invoice_number || shortNumber(sale.id)
+
 function SaleRow({ sale, onChoose, action, busyId }: SaleListActions & { sale: FoundSale }) {
-  const { order_number, invoice_number, payment_method, customer_name, table_number } = sale
-  const day = sastDateString(sale.created_at)
-  const when = `${day === sastDateString() ? '' : `${dayText(day)}, `}${sastTimeString(sale.created_at)}`
+  const { payment_method } = sale
   return (
     <li className="border-hairline border-b last:border-b-0">
       <button
@@ -131,39 +152,40 @@ function SaleRow({ sale, onChoose, action, busyId }: SaleListActions & { sale: F
         onClick={() => onChoose(sale)}
       >
         <span className="min-w-0 flex-1">
-          <span className="block truncate font-semibold">
-            {(isCreditNote(sale) && sale.credit_note) ||
-              order_number ||
-              invoice_number ||
-              shortNumber(sale.id)}
-          </span>
-          <span className="flex flex-wrap gap-x-2 text-muted-foreground text-sm tabular-nums">
-            {when}
-            {sale.credited > 0 && <CreditNote sale={sale} />}
-            {payment_method && (
-              <span className="first-letter:uppercase">{payment_method.replaceAll('_', ' ')}</span>
-            )}
-            {table_number && <span>Table {table_number}</span>}
-            {customer_name && <span className="min-w-0 truncate">{customer_name}</span>}
-            {sale.payment_status === 'voided' && <State>Voided</State>}
-            {sale.payment_status === 'queued' && <State needs="soon">Not sent yet</State>}
-            {sale.is_refund_waiting ? (
-              <State needs="soon">Refund not paid out</State>
-            ) : (
-              sale.refunded > 0 && <State>{formatMoney(sale.refunded)} refunded</State>
-            )}
+          <span className="block truncate font-semibold">{numberOf(sale)}</span>
+          <span className={BELOW}>
+            {`${day(sale.created_at)} · ${sastTimeString(sale.created_at)}`}
+            {payment_method && <PaymentMethod method={payment_method} />}
+            <AboutSale sale={sale} />
           </span>
         </span>
-        <span className="font-semibold text-lg tabular-nums">{formatSignedMoney(sale.total_amount)}</span>
-        {action && (
-          <span className={buttonVariants({ variant: 'outline', className: 'min-w-24' })}>
-            {busyId === sale.id ? '…' : action}
-          </span>
-        )}
+        <span className="font-semibold text-lg tabular-nums">{money(sale.total_amount)}</span>
+        <span className={buttonVariants({ variant: 'outline', className: 'min-w-24' })}>
+          {busyId === sale.id ? '…' : action}
+        </span>
       </button>
     </li>
   )
 }
+
+/** What stands under a sale's number. */
+export const BELOW = 'flex flex-wrap gap-x-2 text-muted-foreground text-sm tabular-nums'
+
+/** By what else somebody knows it again, and what has become of it. */
+export const AboutSale = ({ sale }: { sale: FoundSale }) => (
+  <>
+    {sale.credited > 0 && <CreditNote sale={sale} />}
+    {sale.table_number && <span>Table {sale.table_number}</span>}
+    {sale.customer_name && <span className="min-w-0 truncate">{sale.customer_name}</span>}
+    {sale.payment_status === 'voided' && <State>Voided</State>}
+    {sale.payment_status === 'queued' && <State needs="soon">Not sent yet</State>}
+    {sale.is_refund_waiting ? (
+      <State needs="soon">Refund not paid out</State>
+    ) : (
+      sale.refunded > 0 && <State>{money(sale.refunded)} refunded</State>
+    )}
+  </>
+)
 
 /** Named as it stands among the branch's documents, and by the number that is on its slip. */
 const CreditNote = ({ sale }: { sale: FoundSale }) => (

@@ -65,7 +65,12 @@ function Receipts({ branchId }: { branchId: string }) {
       </TabsContent>
       <TabsContent value="search" asChild>
         <DialogBody className="flex flex-col overflow-hidden">
-          <SaleFinder {...printing} sources={SOURCES} />
+          <SaleFinder
+            {...printing}
+            sources={SOURCES}
+            placeholder="Invoice # or scan barcode..."
+            noneText="No invoices found for that search"
+          />
         </DialogBody>
       </TabsContent>
     </Tabs>

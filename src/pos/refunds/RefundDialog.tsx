@@ -1,10 +1,12 @@
 import { useState } from 'react'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { isCreditNote } from '../documents/findSales'
 import { SaleFinder } from '../documents/SaleFinder'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { SHEET } from '../payment/sheet'
 import { useTillDialog, useTillState } from '../till/useTill'
 import { RefundSale } from './RefundSale'
+import { SalesToRefund } from './SalesToRefund'
 
 /** Finds the sale that the customer brings back, and takes back a part or all of it. */
 export default function RefundDialog() {
@@ -29,7 +31,7 @@ function Refund({ branchId, onOpenChange }: RefundProps) {
       <DialogContent
         // While a sale is looked for, its receipt is scanned.
         {...(saleId ? TAKES_NO_SCANS : {})}
-        className={SHEET}
+        className={`${SHEET} sm:max-w-[64rem]`}
         holdsPage={false}
         aria-describedby={undefined}
         aria-busy={isBusy}
@@ -48,7 +50,16 @@ function Refund({ branchId, onOpenChange }: RefundProps) {
               onDone={() => onOpenChange(false)}
             />
           ) : (
-            <SaleFinder branchId={branchId} onChoose={({ id }) => setSaleId(id)} />
+            <SaleFinder
+              branchId={branchId}
+              placeholder="Search by order number..."
+              noneText="No completed sales found"
+              // What has been given back already doesn't come back once more.
+              isOffered={(sale) => !isCreditNote(sale)}
+              list={SalesToRefund}
+              action="Select"
+              onChoose={({ id }) => setSaleId(id)}
+            />
           )}
         </DialogBody>
       </DialogContent>

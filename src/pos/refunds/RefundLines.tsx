@@ -1,7 +1,9 @@
 import { Hash, Minus, Plus } from 'lucide-react'
-import { formatMoney } from '@/shared/money'
+import { multiplyMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
 import { perUnit, quantityText } from '../cart/typedQuantity'
 import { ChoiceTile } from '../lines/ChoiceTile'
 import { labelOf } from '../lines/serials'
@@ -49,6 +51,16 @@ export function RefundLines({ sale, picks, onPick, units, onChooseUnits }: Refun
           Everything
         </Button>
       )}
+      {left > 0 && (
+        <div aria-hidden className={cn(COLUMNS, 'text-muted-foreground text-sm max-sm:hidden')}>
+          <span className={cn(CELLS, 'pr-3 pl-12')}>
+            <span>Product</span>
+            <span className="text-right">Qty</span>
+            <span className="text-right">Price</span>
+          </span>
+          <span className="text-center">Refund Qty</span>
+        </div>
+      )}
       <ul aria-label="Items" className="grid gap-1">
         {lines.map((line) => (
           <Line
@@ -68,6 +80,12 @@ export function RefundLines({ sale, picks, onPick, units, onChooseUnits }: Refun
   )
 }
 
+/** What is sold, and how much of it comes back. */
+const COLUMNS = 'grid grid-cols-[minmax(0,1fr)_7.5rem] items-center gap-1'
+/** On a hand-held till the figures stand under the name. */
+const CELLS =
+  'grid gap-x-2 max-sm:grid-cols-[auto_1fr] max-sm:*:first:col-span-2 sm:grid-cols-[1fr_3.5rem_5.5rem] lg:grid-cols-[1fr_5rem_7rem]'
+
 interface LineProps {
   line: SaleLine
   /** What was chosen for a combo comes back with it. */
@@ -79,27 +97,31 @@ interface LineProps {
 function Line({ line, parts, picked, onPick }: LineProps) {
   const left = leftOf(line)
   const unit = partsOf(line)
+  const worth = worthOf(line, picked || left)
+  const isLess = left > 0 && worth !== multiplyMoney(line.unit_price, picked || left)
   return (
-    <li className="flex items-center gap-1">
+    <li className={COLUMNS}>
       <ChoiceTile
         isChosen={picked > 0}
         disabled={left <= 0}
-        className="flex-1 disabled:opacity-50"
+        className="disabled:opacity-50"
         onClick={() => onPick(picked > 0 ? 0 : left)}
       >
-        {line.name}
-        <span className="flex flex-wrap items-baseline justify-between gap-x-2 tabular-nums">
-          <span className="font-normal text-muted-foreground text-sm">
-            {left > 0 ? `${quantityText(left, unit)} × ${formatMoney(line.unit_price)}` : 'Refunded'}
-            {left > 0 && perUnit(unit)}
+        <span className={cn(CELLS, 'items-baseline tabular-nums')}>
+          <span>{line.name || 'Unknown'}</span>
+          <span className="sm:text-right">{left > 0 ? quantityText(left, unit) : 'Refunded'}</span>
+          <span className="text-right">
+            {money(line.unit_price)}
+            {perUnit(unit)}
           </span>
-          {left > 0 && <span className="font-semibold">{formatMoney(worthOf(line, picked || left))}</span>}
         </span>
-        {parts.length > 0 && (
-          <span className="block font-normal text-muted-foreground text-sm">{parts.join(', ')}</span>
+        {(parts.length > 0 || isLess) && (
+          <span className="block font-normal text-muted-foreground text-sm">
+            {[...parts, ...(isLess ? [`${money(worth)} was paid`] : [])].join(', ')}
+          </span>
         )}
       </ChoiceTile>
-      {(left > 1 || (unit && left > 0)) && <Quantity {...{ line, picked, onPick }} />}
+      {left > 0 && <Quantity {...{ line, picked, onPick }} />}
     </li>
   )
 }
@@ -124,6 +146,9 @@ function Quantity({ line, picked, onPick }: Omit<LineProps, 'parts'>) {
         {quantityText(picked, unit)}
       </Button>
     )
+  }
+  if (leftOf(line) === 1) {
+    return <output className={`text-center font-semibold text-lg tabular-nums ${look}`}>1</output>
   }
   return (
     <div className={`flex w-30 items-center ${look}`}>
@@ -188,7 +213,7 @@ function Units({ product: { name, needed, units }, chosen, onChoose }: UnitsProp
 }
 
 function LostLines({ sale }: { sale: RefundableSale }) {
-  const amount = formatMoney(refundAmount(sale, {}))
+  const amount = money(refundAmount(sale, {}))
   return (
     <div className="grid gap-3">
       {sale.sale.is_historical_capture ? (
@@ -199,9 +224,9 @@ function LostLines({ sale }: { sale: RefundableSale }) {
         </Alert>
       ) : (
         <Alert variant="warning" title="Orphaned offline sale — line items missing">
-          This sale synced from an offline terminal but the line items didn't reach the server. You can still
-          refund the full sale below. An admin can attempt to reattach the missing items from the originating
-          terminal via /admin/sale-integrity.
+          This sale synced from an offline terminal but the line items didn't reach the server (older client
+          with a sync bug now patched). You can still refund the full sale below. An admin can attempt to
+          reattach the missing items from the originating terminal via /admin/sale-integrity.
         </Alert>
       )}
       <p className="font-semibold text-lg">✓ Refund full sale ({amount})</p>

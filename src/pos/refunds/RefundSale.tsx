@@ -1,7 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
-import { formatSignedMoney } from '@/shared/money'
-import { dateTime } from '@/shared/officeText'
+import { dateTime, money } from '@/shared/officeText'
 import { askAtTill } from '@/terminal/terminalProxy'
 import { Button } from '@/ui/Button'
 import { LoadError } from '@/ui/LoadError'
@@ -9,7 +8,7 @@ import { Skeleton } from '@/ui/Skeleton'
 import { useTill } from '../till/useTill'
 import { type ChosenRefund, chooseRefund, giveRefund, resumeRefund } from './giveRefund'
 import { RefundLines } from './RefundLines'
-import { RefundReason, RefundTenders, Unanswered } from './RefundSteps'
+import { Amount, RefundReason, RefundTenders, Unanswered } from './RefundSteps'
 import { firstPicks, type Picks, type RefundableSale, refundAmount, unitsReturned } from './refundChoice'
 import { WaitingRefunds } from './WaitingRefunds'
 
@@ -69,6 +68,7 @@ function Choice({ sale, back, isBusy, setBusy, onDone }: ChoiceProps) {
   const [picks, setPicks] = useState<Picks>(() => firstPicks(sale))
   const [units, setUnits] = useState<ReadonlySet<string>>(new Set())
   const [reason, setReason] = useState('')
+  const [isTendering, setTendering] = useState(false)
   const [unanswered, setUnanswered] = useState<ChosenRefund | null>(null)
   const amount = refundAmount(sale, picks)
   const stockUnitIds = unitsReturned(sale, picks, units)
@@ -87,14 +87,44 @@ function Choice({ sale, back, isBusy, setBusy, onDone }: ChoiceProps) {
     if (outcome === 'refused') await client.invalidateQueries({ queryKey: ['sales'] })
   }
 
+  if (isTendering) {
+    return (
+      <div className="flex min-h-0 flex-1 gap-4 overflow-y-auto max-sm:flex-col sm:items-end sm:justify-between">
+        <Button
+          variant="outline"
+          className="h-18 px-8 text-lg"
+          // What may have been made can't be changed any more.
+          disabled={isBusy || unanswered !== null}
+          onClick={() => setTendering(false)}
+        >
+          ← Back to items
+        </Button>
+        {unanswered ? (
+          <Unanswered amount={amount} isBusy={isBusy} onAskAgain={() => void run(() => ask(unanswered))} />
+        ) : (
+          <RefundTenders
+            orderNumber={order_number}
+            amount={amount}
+            isBusy={isBusy}
+            onChoose={(tender) =>
+              void run(async () => {
+                const chosen = { picks, stockUnitIds: stockUnitIds ?? [], reason: reason.trim(), tender }
+                await ask(await chooseRefund(till, sale, chosen))
+              })
+            }
+          />
+        )}
+      </div>
+    )
+  }
   return (
     <div className="grid min-h-0 flex-1 gap-x-6 gap-y-4 overflow-y-auto sm:grid-cols-[1fr_22rem] sm:overflow-hidden">
-      <div className="flex min-h-0 flex-col gap-3">
+      <div className="flex flex-col gap-3 sm:min-h-0">
         <p className="tabular-nums">
           <span className="block font-semibold text-lg leading-6">Order: {order_number}</span>
-          {formatSignedMoney(total_amount)} — {dateTime(created_at)}
+          {money(total_amount)} — {dateTime(created_at)}
         </p>
-        <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
+        <div className="sm:min-h-0 sm:flex-1 sm:overflow-y-auto sm:overscroll-contain">
           <WaitingRefunds
             refunds={sale.refunds}
             isBusy={isBusy}
@@ -106,30 +136,25 @@ function Choice({ sale, back, isBusy, setBusy, onDone }: ChoiceProps) {
               })
             }
           />
-          <fieldset disabled={isBusy || unanswered !== null} className="min-w-0">
+          <fieldset disabled={isBusy} className="min-w-0">
             <RefundLines sale={sale} picks={picks} onPick={setPicks} units={units} onChooseUnits={setUnits} />
           </fieldset>
         </div>
         <div>{back}</div>
       </div>
-      {unanswered ? (
-        <Unanswered amount={amount} isBusy={isBusy} onAskAgain={() => void run(() => ask(unanswered))} />
-      ) : (
-        <div className="flex flex-col gap-4">
-          <RefundReason reason={reason} onChange={setReason} />
-          <RefundTenders
-            amount={amount}
-            isBusy={isBusy}
-            canRefund={amount > 0 && reason.trim() !== '' && stockUnitIds !== null}
-            onChoose={(tender) =>
-              void run(async () => {
-                const chosen = { picks, stockUnitIds: stockUnitIds ?? [], reason: reason.trim(), tender }
-                await ask(await chooseRefund(till, sale, chosen))
-              })
-            }
-          />
+      <div className="flex flex-col gap-4">
+        <RefundReason reason={reason} onChange={setReason} />
+        <div className="mt-auto grid gap-2">
+          <Amount amount={amount}>Refund:</Amount>
+          <Button
+            className="h-18 text-xl"
+            disabled={isBusy || amount <= 0 || !reason.trim() || stockUnitIds === null}
+            onClick={() => setTendering(true)}
+          >
+            Next: Choose Tender →
+          </Button>
         </div>
-      )}
+      </div>
     </div>
   )
 }

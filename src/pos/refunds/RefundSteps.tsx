@@ -1,9 +1,8 @@
-import { Banknote, CreditCard, Ticket } from 'lucide-react'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { cn } from '@/ui/cn'
 import { Input } from '@/ui/Input'
+import { PAYMENT_ICONS } from '../documents/PaymentMethod'
 import { type RefundTender, TENDERS } from './giveRefund'
 import { REFUND_REASONS } from './refundChoice'
 
@@ -19,12 +18,12 @@ export function RefundReason({ reason, onChange }: RefundReasonProps) {
       <h3 className="font-medium">
         Reason for refund <span className="text-destructive">*</span>
       </h3>
-      <div className="grid grid-cols-2 gap-1">
+      <div className="grid grid-cols-2 gap-1 low:grid-cols-3">
         {REFUND_REASONS.map((quick) => (
           <Button
             key={quick}
             variant="outline"
-            className="h-12 whitespace-normal px-2 leading-4"
+            className="h-12 whitespace-normal px-2 leading-4 low:h-11 low:px-1 low:text-sm"
             aria-pressed={quick === reason}
             onClick={() => onChange(quick === reason ? '' : quick)}
           >
@@ -43,32 +42,29 @@ export function RefundReason({ reason, onChange }: RefundReasonProps) {
   )
 }
 
-const ICONS: Record<RefundTender, typeof Banknote> = { cash: Banknote, card: CreditCard, voucher: Ticket }
-
 interface RefundTendersProps {
+  orderNumber: string | null
   amount: number
-  canRefund: boolean
   isBusy: boolean
   onChoose: (tender: RefundTender) => void
 }
 
-export function RefundTenders({ amount, canRefund, isBusy, onChoose }: RefundTendersProps) {
+export function RefundTenders({ orderNumber, amount, isBusy, onChoose }: RefundTendersProps) {
   return (
-    <section aria-label="Refund" className="mt-auto grid gap-2">
-      <Amount amount={amount}>{isBusy ? 'Processing refund...' : 'Refund'}</Amount>
-      {/* One bar: three ways to do the same. */}
-      <div className="flex gap-px">
-        {(Object.keys(TENDERS) as RefundTender[]).map((tender, at, all) => {
-          const Icon = ICONS[tender]
+    <section aria-labelledby="refund-tender" className="mt-auto grid gap-4 sm:w-[36rem]">
+      <Amount amount={amount}>{isBusy ? 'Processing refund...' : `Refund for ${orderNumber ?? '—'}`}</Amount>
+      <h3 id="refund-tender" className="font-medium text-lg">
+        How would you like to refund?
+      </h3>
+      <div className="grid grid-cols-3 gap-2">
+        {(Object.keys(TENDERS) as RefundTender[]).map((tender) => {
+          const Icon = PAYMENT_ICONS[tender]
           return (
             <Button
               key={tender}
-              className={cn(
-                'h-18 flex-1 px-2 text-xl [&_svg]:size-6',
-                at > 0 && 'rounded-l-none',
-                at < all.length - 1 && 'rounded-r-none',
-              )}
-              disabled={isBusy || !canRefund}
+              variant="outline"
+              className="grid h-36 content-center justify-items-center gap-2 px-2 text-xl [&_svg]:size-8"
+              disabled={isBusy}
               onClick={() => onChoose(tender)}
             >
               <Icon aria-hidden />
@@ -81,10 +77,10 @@ export function RefundTenders({ amount, canRefund, isBusy, onChoose }: RefundTen
   )
 }
 
-const Amount = ({ amount, children }: { amount: number; children: string }) => (
-  <p role="status" className="flex items-baseline justify-between gap-3">
+export const Amount = ({ amount, children }: { amount: number; children: string }) => (
+  <p role="status" className="flex flex-wrap items-baseline justify-between gap-x-3">
     <span className="font-medium">{children}</span>
-    <span className="font-semibold text-5xl tabular-nums tracking-tighter">{formatMoney(amount)}</span>
+    <span className="font-semibold text-5xl tabular-nums tracking-tighter">{money(amount)}</span>
   </p>
 )
 

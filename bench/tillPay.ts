@@ -137,7 +137,7 @@ async function openFloorOfSale(page: Page): Promise<Floor> {
   const removed =
     (await countElements(page.locator('aside[aria-label=Order]'))) + (await countElements(payment))
   const floor = await openFloor(page, SLOWDOWN, { removed, added })
-  await page.keyboard.press('Escape')
+  await payment.getByRole('button', { name: 'Close' }).click()
   await payment.waitFor({ state: 'hidden' })
   return floor
 }

@@ -1,7 +1,7 @@
 import { expect, type Locator, type Page, test } from '@playwright/test'
 import { builtApplication } from '../backend/application'
 import { type Backend, startTestBackend } from '../backend/testing'
-import { openTerminal, order, RESTAURANT, signInCashier } from './support/cashier'
+import { goBack, openTerminal, order, RESTAURANT, signInCashier } from './support/cashier'
 import { FULL_TABLE, fillHouse } from './support/fullHouse'
 import { expectAllInSight } from './support/fullScreens'
 
@@ -31,7 +31,7 @@ const HANDHELD = [
 async function lookInto(page: Page, name: string | RegExp, atHand: string[] = []) {
   await press(order(page), name)
   await expectAllInSight(page, String(name), { atHand })
-  await page.keyboard.press('Escape')
+  await goBack(page)
 }
 
 test('at a till with a full house nothing lies under anything else', async ({ page }) => {
@@ -78,7 +78,7 @@ test('at a till with a full house nothing lies under anything else', async ({ pa
   await expectAllInSight(page, 'Split by person', { atHand: ['Split 2 Ways'] })
   await page.getByRole('tab', { name: 'By Item' }).click()
   await expectAllInSight(page, 'Split by item', { atHand: ['Split by Items'] })
-  await page.keyboard.press('Escape')
+  await goBack(page)
 
   await order(page).getByRole('button', { name: 'Cash' }).click()
   await expectAllInSight(page, 'Payment', { atHand: [...PAY, 'Split Tender'] })
@@ -91,7 +91,7 @@ test('at a till with a full house nothing lies under anything else', async ({ pa
     await expectAllInSight(page, `Payment: ${way}`, { atHand: [last] })
     await press(page.getByRole('dialog'), 'Back')
   }
-  await page.keyboard.press('Escape')
+  await goBack(page)
 
   await press(order(page), 'More')
   await press(page, 'Cash Up')

@@ -2,7 +2,7 @@ import { type Browser, expect, type Page, test } from '@playwright/test'
 import { builtApplication } from '../backend/application'
 import { type Backend, startTestBackend } from '../backend/testing'
 import { FakeQzTray } from '../src/printing/testing/fakeQzTray'
-import { openTill, payCash, RESTAURANT, SHOP, sell, signInCashier } from './support/cashier'
+import { goBack, openTill, payCash, RESTAURANT, SHOP, sell, signInCashier } from './support/cashier'
 import { plugInQzTray } from './support/qzTray'
 
 let backend: Backend
@@ -41,7 +41,7 @@ test('a shopkeeper prints with four taps, and a passer-by changes nothing of it'
   await card.getByRole('button', { name: 'Save & use on this terminal' }).click()
   await card.getByRole('button', { name: 'Test print' }).click()
   await expect.poll(() => tray.jobs.map(({ printer }) => printer)).toEqual(['Receipts'])
-  await page.keyboard.press('Escape')
+  await goBack(page)
   await sell(page, 'Brown bread')
   await payCash(page)
   await expect.poll(() => tray.jobs.at(-1)?.commands).toContain('Brown bread')
@@ -73,7 +73,7 @@ test('every till says that the kitchen has no paper, and brings back each order 
   const card = await openPrinters(page, 'Kitchen / bar printer')
   await card.getByRole('button', { name: 'Save & use on this terminal' }).click()
   await expect(card.getByText('Current: Kitchen')).toBeVisible()
-  await page.keyboard.press('Escape')
+  await goBack(page)
   const other = await newTill(browser)
   await openTill(other.page, backend.url, 'cpt-t2', RESTAURANT)
 

@@ -75,7 +75,9 @@ test('a customer brings goods back with his receipt, gets money for some and exc
   await press(page, 'Cash')
   await allow(page)
   await expect(page.getByRole('dialog', { name: 'Give back R17.99' })).toBeVisible()
+  // Somebody leans on the keyboard: no payment is closed by that.
   await page.keyboard.press('Escape')
+  await press(page, 'Close')
   await weigh(page, 'Tomatoes', '1')
   await payCash(page)
   await expect.poll(sales).toMatchObject([{ total: 38.98 }, { total: -20.99 }, { total: 10 }])

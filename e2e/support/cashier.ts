@@ -51,3 +51,9 @@ export async function payCash(page: Page) {
   await payment.getByRole('button', { name: 'Complete Sale' }).click()
   await expect(page.getByRole('dialog', { name: /^Payment/ })).toBeHidden()
 }
+
+/** Closes what is on top, as a phone's Back does: no key closes anything on a till. */
+export const goBack = (page: Page) =>
+  page.evaluate(() => {
+    document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+  })

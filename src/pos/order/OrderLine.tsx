@@ -1,4 +1,4 @@
-import { Lock, Minus, NotebookPen, Plus, Trash2 } from 'lucide-react'
+import { Lock, Minus, NotebookPen, Plus, Trash2, Undo2 } from 'lucide-react'
 import { memo } from 'react'
 import { formatMoney, formatSignedMoney } from '@/shared/money'
 import { Badge } from '@/ui/Badge'
@@ -36,6 +36,7 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
       <div className="min-w-0 flex-1 py-1 leading-5">
         <p className="flex flex-wrap items-center gap-x-1.5">
           <span title={name} className="line-clamp-2 break-words font-medium text-base leading-5">
+            {isRefundLine(line) && <Undo2 aria-hidden className="mr-1 inline size-4 align-[-2px]" />}
             {name}
           </span>
           <SentMark line={line} />

@@ -13,7 +13,8 @@ export const refundLines = ({ orderNumber, refundNumber, reason, ...refund }: Re
   refund.lines.map(({ id, productId, comboId, name, quantity, amount, vatType, barcode }) => ({
     productId: productId ?? comboId ?? `refund-${id}`,
     comboId: comboId ?? undefined,
-    name,
+    // So it is called on the screen, before the customer and on the receipt.
+    name: `REFUND: ${name}`,
     // With all its decimals: three for R20.00 must not come to R20.01.
     price: -amount / quantity,
     quantity,

@@ -95,7 +95,7 @@ it('is one refund when its answer was lost, and goes on to the payment', async (
   expect(onScreen(till)).toEqual([])
 
   expect(await giveRefund(till, refund)).toBe('done')
-  expect(onScreen(till)).toEqual([['Cola', -30]])
+  expect(onScreen(till)).toEqual([['REFUND: Cola', -30]])
   expect(till.read().dialogs.payment).toBeDefined()
   expect(await rowsOf('select id from refunds where branch_id = $1', tenant.branchId)).toHaveLength(1)
 })

@@ -250,47 +250,42 @@ export function countSalesOfShift(till: Till) {
 /** A browser may still be busy leaving full screen when it is asked to go back. */
 const RETRY_AFTER_MS = [100, 500, 1500]
 const RETRY_ON_FOCUS_MS = 200
-const LOOK_FOR_DIALOG_MS = 300
 
 /**
- * Firefox keeps each Escape to itself by which full screen ends. Had the till taken it back by then, the next one would be
- * gone too, and no dialog would close by it. So it waits until that has closed.
+ * Whoever leans on the keyboard must not throw a payment away, so Escape closes nothing here. A search is emptied by it. A phone's
+ * Back closes what is open by an Escape of its own, which no key has pressed.
  */
-const isDialogOpen = () => document.querySelector('[role=dialog], [role=alertdialog]') !== null
+function swallowEscape(event: KeyboardEvent) {
+  if (event.key !== 'Escape' || !event.isTrusted) return
+  const empties = event.target instanceof HTMLInputElement && event.target.type === 'search'
+  // In an empty one the browser would take it for that Back.
+  if (!empties || !event.target.value) event.preventDefault()
+  event.stopImmediatePropagation()
+}
 
 function stayFullscreen(till: Till) {
   const timers = new Set<ReturnType<typeof setTimeout>>()
   const mayReturn = () => !document.fullscreenElement && !till.read().screen.leavingTill
-  const later = (act: () => void, ms: number) => {
+  const tryLater = (ms: number) => {
     const timer = setTimeout(() => {
       timers.delete(timer)
-      act()
+      if (mayReturn()) void enterTillFullscreen(till)
     }, ms)
     timers.add(timer)
   }
-  const tryLater = (ms: number) =>
-    later(() => {
-      if (mayReturn() && !isDialogOpen()) void enterTillFullscreen(till)
-    }, ms)
   const onFullscreen = () => {
-    if (mayReturn() && isDialogOpen()) return void later(onFullscreen, LOOK_FOR_DIALOG_MS)
     till.change('screen', { isFullscreen: document.fullscreenElement !== null })
     if (mayReturn()) RETRY_AFTER_MS.forEach(tryLater)
   }
   const onFocus = () => mayReturn() && tryLater(RETRY_ON_FOCUS_MS)
-  // After all others: a dialog that is open closes by it. A search is emptied by it.
-  const swallowEscape = (event: KeyboardEvent) => {
-    const isInSearch = event.target instanceof Element && event.target.matches('[type="search"]')
-    if (event.key === 'Escape' && !isInSearch) event.preventDefault()
-  }
   document.addEventListener('fullscreenchange', onFullscreen)
   window.addEventListener('focus', onFocus)
-  window.addEventListener('keydown', swallowEscape)
+  window.addEventListener('keydown', swallowEscape, true)
   return () => {
     for (const timer of timers) clearTimeout(timer)
     document.removeEventListener('fullscreenchange', onFullscreen)
     window.removeEventListener('focus', onFocus)
-    window.removeEventListener('keydown', swallowEscape)
+    window.removeEventListener('keydown', swallowEscape, true)
   }
 }
 

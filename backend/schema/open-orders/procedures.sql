@@ -105,6 +105,10 @@ create function internal.open_order(_sale_id uuid) returns jsonb language sql st
     'sale', to_jsonb(sales),
     'patron', (select to_jsonb(patrons) from patrons
       where id = patron_id and customer_id = (select customer_id from branches where id = sales.branch_id)),
+    -- Whoever has ordered by the members' app, also where nobody has put him on the sale.
+    'member', (select to_jsonb(patrons) from external_orders as ordered
+      join patrons on patrons.id = ordered.patron_id and patrons.customer_id = ordered.customer_id
+      where tillora_sale_id = sales.id order by ordered.created_at limit 1),
     'source', (select source from external_orders where tillora_sale_id = sales.id order by created_at limit 1),
     'isExternal', exists (select from external_orders where tillora_sale_id = sales.id),
     'lines', (

@@ -113,7 +113,12 @@ function useOrderActions(refresh: () => unknown) {
   return {
     actingId,
     approvedId: approval?.id,
-    recall: (order: ExternalOrder) => loadTab(till, order.tillora_sale_id!),
+    async recall(order: ExternalOrder): Promise<boolean> {
+      if (!(await loadTab(till, order.tillora_sale_id!))) return false
+      const patron = till.read().sale.selectedPatron
+      if (order.patron_id && patron) notify.success(`Member: ${patron.name || 'linked'}`)
+      return true
+    },
     callbacks: {
       onAction: (order: ExternalOrder, action: ExternalOrderAction) =>
         void run(order, () => move(order, action), 'Could not update the order'),

@@ -46,7 +46,7 @@ async function readOrder(branchId: string, wanted: Wanted): Promise<ActionReply<
 
 function show(till: Till, stored: StoredOrder, table: SelectedTable | null): number {
   const openOrder = orderAsRead(stored)
-  showOrder(till, { lines: openOrder.lines, openOrder, table, patron: stored.patron })
+  showOrder(till, { lines: openOrder.lines, openOrder, table, patron: stored.patron ?? stored.member })
   return openOrder.lines.length
 }
 

@@ -155,23 +155,21 @@ const OrderTabs = memo(function OrderTabs({ hasKitchen, count, pending, onOpen }
       <TabsTrigger value="scan" className={TAB}>
         Scan
       </TabsTrigger>
-      {count > 0 && (
-        <Button
-          variant="ghost"
-          className="h-11 flex-1 px-1 text-muted-foreground"
-          aria-label={`App and web orders, ${pending} new`}
-          onClick={onOpen}
-        >
-          Orders
-          {pending > 0 ? (
-            <Badge variant="destructive" className="tabular-nums">
-              {pending}
-            </Badge>
-          ) : (
-            <span className="text-sm tabular-nums">{count}</span>
-          )}
-        </Button>
-      )}
+      <Button
+        variant="ghost"
+        className="h-11 flex-1 px-1 text-muted-foreground"
+        aria-label={`App and web orders${pending > 0 ? `, ${pending} new` : ''}`}
+        onClick={onOpen}
+      >
+        Orders
+        {pending > 0 ? (
+          <Badge variant="destructive" className="tabular-nums">
+            {pending}
+          </Badge>
+        ) : (
+          count > 0 && <span className="text-sm tabular-nums">{count}</span>
+        )}
+      </Button>
     </TabsList>
   )
 })

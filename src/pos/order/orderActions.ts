@@ -49,6 +49,16 @@ export const ORDER_ACTIONS = [
 /** What stands under "More". A section shows when one of its buttons does. */
 export const MORE_ACTIONS = [
   {
+    title: 'Shift',
+    actions: [
+      { name: 'onOpenDrawer', label: 'Open Till', icon: Inbox },
+      { name: 'onCashUp', label: 'Cash Up', icon: Coins },
+      { name: 'onCloseShift', label: 'Close Shift', icon: LogOut },
+      { name: 'onShiftReport', label: 'Shift Report', icon: ReceiptText },
+      { name: 'onWaiterCashUp', label: 'My Cash-Up', icon: HandCoins },
+    ],
+  },
+  {
     title: 'Documents',
     actions: [
       { name: 'onReprint', label: 'Reprint', icon: Printer },
@@ -62,16 +72,6 @@ export const MORE_ACTIONS = [
     actions: [
       { name: 'onPayFromDrawer', label: 'Pay from Drawer', icon: Banknote },
       { name: 'onReports', label: 'Reports', icon: ChartNoAxesColumn },
-    ],
-  },
-  {
-    title: 'Shift',
-    actions: [
-      { name: 'onOpenDrawer', label: 'Open Till', icon: Inbox },
-      { name: 'onCashUp', label: 'Cash Up', icon: Coins },
-      { name: 'onCloseShift', label: 'Close Shift', icon: LogOut },
-      { name: 'onShiftReport', label: 'Shift Report', icon: ReceiptText },
-      { name: 'onWaiterCashUp', label: 'My Cash-Up', icon: HandCoins },
     ],
   },
 ] as const satisfies readonly { title: string; actions: readonly OrderAction[] }[]

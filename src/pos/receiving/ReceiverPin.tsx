@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
 import { PinField } from '@/terminal/staff/PinField'
 import { PinKeypad } from '@/terminal/staff/PinKeypad'
@@ -7,17 +7,29 @@ import { findReceiver, type Receiver } from './receiver'
 
 interface ReceiverPinProps {
   branchId: string
+  /** What was typed before this opened. Whoever may receive goods by it isn't asked again. */
+  typed: string
   onReceiver: (receiver: Receiver) => void
 }
 
-export function ReceiverPin({ branchId, onReceiver }: ReceiverPinProps) {
+/** No code is shorter. */
+const SHORTEST_CODE = 3
+
+export function ReceiverPin({ branchId, typed, onReceiver }: ReceiverPinProps) {
   const [pin, setPin] = useState('')
   const [refusal, setRefusal] = useState('')
-  const [isChecking, setIsChecking] = useState(false)
+  const [isChecking, setIsChecking] = useState(typed.length >= SHORTEST_CODE)
   const field = useRef<HTMLInputElement>(null)
 
-  function change(typed: string) {
-    setPin(typed)
+  const tryTyped = useEffectEvent(async () => {
+    const receiver = isChecking ? await findReceiver(branchId, typed).catch(() => null) : null
+    if (receiver) onReceiver(receiver)
+    else setIsChecking(false)
+  })
+  useEffect(() => void tryTyped(), [])
+
+  function change(text: string) {
+    setPin(text)
     setRefusal('')
   }
 

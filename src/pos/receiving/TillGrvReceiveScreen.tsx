@@ -10,7 +10,7 @@ import type { Receiver } from './receiver'
 
 /** A small shop receives its deliveries at the counter: whose PIN may, captures them and brings them into the stock. */
 export default function TillGrvReceiveScreen() {
-  const { open, onOpenChange } = useTillDialog('receiveGoods')
+  const { open, input: typed = '', onOpenChange } = useTillDialog('receiveGoods')
   const guard: CloseGuard = useRef(null)
   return (
     <Dialog
@@ -21,13 +21,19 @@ export default function TillGrvReceiveScreen() {
         className="flex h-[calc(100dvh-1rem)] flex-col sm:max-w-[calc(100vw-1rem)]"
         onInteractOutside={(event) => event.preventDefault()}
       >
-        <Receiving guard={guard} onClose={() => onOpenChange(false)} />
+        <Receiving typed={typed} guard={guard} onClose={() => onOpenChange(false)} />
       </DialogContent>
     </Dialog>
   )
 }
 
-function Receiving({ guard, onClose }: { guard: CloseGuard; onClose: () => void }) {
+interface ReceivingProps {
+  typed: string
+  guard: CloseGuard
+  onClose: () => void
+}
+
+function Receiving({ typed, guard, onClose }: ReceivingProps) {
   const branchId = useTillState(({ place }) => place.session?.branch_id)
   const branchName = useTillState(({ place }) => place.displayName)
   const isOnline = useTillState(({ place }) => place.isOnline)
@@ -37,7 +43,7 @@ function Receiving({ guard, onClose }: { guard: CloseGuard; onClose: () => void 
   return (
     <>
       <DialogHeader>
-        <DialogTitle>Receive Stock (GRV)</DialogTitle>
+        <DialogTitle>{desk ? 'Receive Stock (GRV)' : 'Receive Stock — PIN required'}</DialogTitle>
         <DialogDescription>
           {[branchName, receiver?.name, grvId ? null : 'Capture the delivery'].filter(Boolean).join(' · ')}
         </DialogDescription>
@@ -45,7 +51,7 @@ function Receiving({ guard, onClose }: { guard: CloseGuard; onClose: () => void 
       {!isOnline && (
         <Alert title="No connection">Receiving needs a connection — stock and ledger post online only.</Alert>
       )}
-      {branchId && !desk && <ReceiverPin branchId={branchId} onReceiver={setReceiver} />}
+      {branchId && !desk && <ReceiverPin branchId={branchId} typed={typed} onReceiver={setReceiver} />}
       {desk && !grvId && <EasyGrv desk={desk} guard={guard} onCancel={onClose} onCreated={setGrvId} />}
       {desk && grvId && <ReceiveDraft desk={desk} grvId={grvId} guard={guard} onClose={onClose} />}
     </>

@@ -16,6 +16,8 @@ export interface StoredOrder {
   sale: Row<'sales'>
   /** Null without a member, and for a debtor of the books. */
   patron: Row<'patrons'> | null
+  /** Who has ordered it by the members' app. A backend of the release before this doesn't tell. */
+  member?: Row<'patrons'> | null
   /** It came from the app or the web shop, and from which of them. A till never voids or deletes such an order. */
   isExternal: boolean
   source: string | null

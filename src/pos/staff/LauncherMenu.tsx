@@ -9,7 +9,6 @@ export interface LauncherActions {
   onReports?: () => void
   onReprint?: () => void
   onOpenDrawer?: () => void
-  onReceiveGoods?: () => void
   onQzSetup?: () => void
   onTerminalSettings?: () => void
   onExitProgram?: () => void
@@ -21,7 +20,6 @@ const ENTRIES: [action: keyof LauncherActions, text: string][] = [
   ['onReports', 'Reports'],
   ['onReprint', 'Reprint'],
   ['onOpenDrawer', 'Open Till'],
-  ['onReceiveGoods', 'Receive Stock (GRV)'],
   ['onQzSetup', 'QZ Tray Setup'],
   ['onTerminalSettings', 'Terminal Settings'],
   ['onExitProgram', 'Exit Program'],

@@ -7,6 +7,7 @@ import { PinField } from '@/terminal/staff/PinField'
 import { PinKeypad } from '@/terminal/staff/PinKeypad'
 import { PinRefusal } from '@/terminal/staff/PinRefusal'
 import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
 import type { SignedInStaff } from '../sale/saleSnapshot'
 import { BadgeScan } from './BadgeScan'
 import { CashierPhoneCheckDialog } from './CashierPhoneCheckDialog'
@@ -23,13 +24,16 @@ interface StaffLauncherProps extends Omit<LauncherActions, 'onClock'> {
   /** The branch and the till, for whoever locks up or comes to help. */
   place?: string
   onLogin: (staff: SignedInStaff) => void
+  /** Gets the code that has been typed. Stock is received on a line only, and without one this isn't there. */
+  onReceiveGoods?: (code: string) => void
 }
 
 /** On a small hand-held till the keypad comes first. */
 const IF_ROOM = 'not-beside:[@media(height<45rem)]:hidden'
 
 /** Fills the screen until somebody has signed in, before the first sale and between two. */
-export function StaffLauncher({ tenantId, branchId, place, onLogin, ...actions }: StaffLauncherProps) {
+export function StaffLauncher(props: StaffLauncherProps) {
+  const { tenantId, branchId, place, onLogin, onReceiveGoods, ...actions } = props
   const title = useId()
   const screen = useRef<HTMLDivElement>(null)
   const field = useRef<HTMLInputElement>(null)
@@ -136,7 +140,20 @@ export function StaffLauncher({ tenantId, branchId, place, onLogin, ...actions }
               {isChecking && <LoaderCircle aria-hidden className="animate-spin" />}
               {isChecking ? 'Checking...' : 'Sign In'}
             </Button>
-            <div className="flex gap-2 *:flex-1">
+            <div className="flex gap-2 *:flex-auto *:px-2">
+              <Button
+                variant="outline"
+                // Its place stays free, so that no button moves when the line comes or goes.
+                className={cn('shrink whitespace-normal leading-4', !onReceiveGoods && 'invisible')}
+                disabled={isChecking}
+                onClick={() => {
+                  setCode('')
+                  setRefusal(null)
+                  onReceiveGoods?.(code)
+                }}
+              >
+                Receive Stock (GRV)
+              </Button>
               <Button variant="outline" disabled={isChecking} onClick={() => setIsScanning(true)}>
                 <QrCode aria-hidden />
                 Scan QR

@@ -35,7 +35,7 @@ export function StartLauncher() {
         onCashUp={
           session?.branch_id ? async () => (await import('../cash-up/cashUp')).startCashUp(till) : undefined
         }
-        onReceiveGoods={isOnline ? () => void till.ask('receiveGoods') : undefined}
+        onReceiveGoods={isOnline ? (code) => void till.ask('receiveGoods', code) : undefined}
         onQzSetup={() => void till.ask('qzSetup')}
         onTerminalSettings={() => void till.ask('terminalSettings')}
         onExitProgram={async () => (await import('./exits')).exitProgram(till)}
@@ -61,7 +61,7 @@ export function LauncherOverlay() {
         place={place}
         onLogin={(staff) => signInAtTill(till, staff)}
         onReprint={() => void till.ask('reprint')}
-        onReceiveGoods={isOnline ? () => void till.ask('receiveGoods') : undefined}
+        onReceiveGoods={isOnline ? (code) => void till.ask('receiveGoods', code) : undefined}
         onQzSetup={() => void till.ask('qzSetup')}
         onTerminalSettings={() => void till.ask('terminalSettings')}
       />

@@ -169,7 +169,8 @@ export interface TillDialogs {
   payFromDrawer: { input: { corrected: CachedPayout } | undefined; answer: undefined }
   salesReports: { input: undefined; answer: undefined }
   /** A delivery at the counter. */
-  receiveGoods: { input: undefined; answer: undefined }
+  /** The code that was typed already, or nothing. */
+  receiveGoods: { input: string; answer: undefined }
   /** Receipts to print again. */
   reprint: { input: undefined; answer: undefined }
   recallDocuments: { input: undefined; answer: undefined }

@@ -191,3 +191,18 @@ it('can still be cancelled when its tab was emptied at a till', async () => {
   expect(await act(id, 'cancel_void', { allowed, reason: 'sold out' })).toMatchObject({ ok: true })
   expect(await saleOf(id)).toMatchObject({ state: 'cancelled' })
 })
+
+it('names the member who ordered, also where the sale has lost him', async () => {
+  const id = await order('unpaid', [{ name: 'Cola' }])
+  await rowsOf(
+    `with member as (insert into patrons (customer_id, name, phone_number) values ($2, 'Zinhle', '0821234567') returning id)
+     update external_orders set patron_id = (select id from member) where id = $1`,
+    [id, shop.tenant.id],
+  )
+  const { saleId } = await act(id, 'accept')
+  await rowsOf('update sales set patron_id = null where id = $1', [saleId])
+  expect((await shop.ask('read_order', { orderId: saleId })).order).toMatchObject({
+    patron: null,
+    member: { name: 'Zinhle' },
+  })
+})

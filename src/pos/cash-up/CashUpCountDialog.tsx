@@ -2,7 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { LoaderCircle } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
-import { formatMoney, spaced } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import type { Drawer, Shift } from '@/terminal/cashup/drawer'
 import type { CachedPayout } from '@/terminal/cashup/drawerPayouts'
 import { Button } from '@/ui/Button'
@@ -37,12 +37,18 @@ export function CashUpCountDialog() {
   if (!open || !input) return null
   return (
     <CountSheet title="Cash-Up Count" onOpenChange={onOpenChange}>
-      <Count {...input} />
+      <Count {...input} onCancel={() => onOpenChange(false)} />
     </CountSheet>
   )
 }
 
-function Count({ shift, closesShift }: { shift: Shift; closesShift: boolean }) {
+interface CountProps {
+  shift: Shift
+  closesShift: boolean
+  onCancel: () => void
+}
+
+function Count({ shift, closesShift, onCancel }: CountProps) {
   const [entry, change] = useCountDraft(shift)
   const {
     data: drawer,
@@ -56,6 +62,7 @@ function Count({ shift, closesShift }: { shift: Shift; closesShift: boolean }) {
   const result = drawer && compareCount(drawer, entry)
   return (
     <MoneyCounter
+      title="Count Denominations"
       count={entry.coins}
       onChange={(coins) => change({ coins })}
       disabled={isSaving}
@@ -79,16 +86,21 @@ function Count({ shift, closesShift }: { shift: Shift; closesShift: boolean }) {
       }
     >
       {error && <LoadError what="What the drawer should hold" error={error} onRetry={refetch} />}
-      <div className="mt-auto grid gap-3">
+      <div className="mt-auto grid grid-cols-1 gap-3">
         <Summary drawer={drawer} result={result} />
-        <Button
-          className="h-18 text-xl"
-          disabled={isSaving || !drawer}
-          onClick={() => drawer && void submit(drawer, entry)}
-        >
-          {isSaving && <LoaderCircle aria-hidden className="animate-spin" />}
-          {isSaving ? 'Saving...' : 'Submit Cash Count'}
-        </Button>
+        <div className="flex gap-2">
+          <Button variant="outline" className="h-18 px-4" disabled={isSaving} onClick={onCancel}>
+            Cancel
+          </Button>
+          <Button
+            className="h-18 min-w-0 flex-1 shrink whitespace-normal px-2 text-xl leading-6"
+            disabled={isSaving || !drawer}
+            onClick={() => drawer && void submit(drawer, entry)}
+          >
+            {isSaving && <LoaderCircle aria-hidden className="animate-spin" />}
+            {isSaving ? 'Saving...' : 'Submit Cash Count'}
+          </Button>
+        </div>
       </div>
     </MoneyCounter>
   )
@@ -138,7 +150,7 @@ const varianceColour = (variance: number) => variance !== 0 && 'text-destructive
 function Summary({ drawer, result }: { drawer?: Drawer; result?: CountResult }) {
   const cash = result?.tenders.cash
   const row = 'flex items-baseline justify-between gap-3'
-  const amount = (value: number | undefined) => (value === undefined ? '…' : spaced(formatMoney(value)))
+  const amount = (value: number | undefined) => (value === undefined ? '…' : money(value))
   return (
     <dl className="grid gap-1 tabular-nums">
       <div className={cn(row, 'text-muted-foreground text-sm')}>
@@ -148,7 +160,7 @@ function Summary({ drawer, result }: { drawer?: Drawer; result?: CountResult }) 
       {drawer && drawer.drawerPayoutsTotal > 0 && (
         <div className={cn(row, 'text-muted-foreground text-sm')}>
           <dt>Less: Pay-outs from drawer</dt>
-          <dd>− {formatMoney(drawer.drawerPayoutsTotal)}</dd>
+          <dd>− {money(drawer.drawerPayoutsTotal)}</dd>
         </div>
       )}
       <div className={row}>
@@ -169,6 +181,14 @@ function Summary({ drawer, result }: { drawer?: Drawer; result?: CountResult }) 
         <dt className="font-normal text-base tracking-normal">Cash Variance</dt>
         <dd>{cash ? signedAmount(cash.variance) : '…'}</dd>
       </div>
+      <div className={cn(row, 'text-muted-foreground text-sm')}>
+        <dt>Grand Counted (all tenders)</dt>
+        <dd>{amount(result?.grand.counted)}</dd>
+      </div>
+      <div className={cn(row, 'text-muted-foreground text-sm')}>
+        <dt>Grand Expected (day total)</dt>
+        <dd>{amount(result?.grand.expected)}</dd>
+      </div>
       <div className={cn(row, result && varianceColour(result.grand.variance))}>
         <dt>Grand Variance</dt>
         <dd>{result ? signedAmount(result.grand.variance, 'All Tenders Balanced') : '…'}</dd>
@@ -184,13 +204,16 @@ interface EntryProps {
 }
 
 function OtherTenders({ entry, change, result, disabled }: EntryProps & { result: CountResult }) {
-  const { grand } = result
   const { other } = result.tenders
   return (
     <section aria-labelledby="other-tenders" className="grid gap-1 pt-1">
       <h2 id="other-tenders" className="font-medium">
         Other Tender Totals
       </h2>
+      <p className="text-muted-foreground text-sm">
+        Capture totals from card machines, EFT slips, vouchers and account charges to reconcile against
+        expected.
+      </p>
       <div className="grid grid-cols-2 gap-x-4 gap-y-2 lg:grid-cols-3">
         {COUNTED_TENDERS.map((tender) => (
           <TenderField
@@ -205,12 +228,9 @@ function OtherTenders({ entry, change, result, disabled }: EntryProps & { result
       </div>
       {other.expected !== 0 && (
         <p className="text-muted-foreground text-sm tabular-nums">
-          Paid online: {formatMoney(other.expected)}. Nobody can count it here, so it is taken as it is.
+          Paid online: {money(other.expected)}. Nobody can count it here, so it is taken as it is.
         </p>
       )}
-      <p className="text-muted-foreground text-sm tabular-nums">
-        All tenders: {formatMoney(grand.counted)} counted, {formatMoney(grand.expected)} expected
-      </p>
     </section>
   )
 }
@@ -236,7 +256,7 @@ function TenderField({ label, value, compared, disabled, onChange }: TenderField
         onChange={onChange}
       />
       <span className="flex flex-wrap justify-between gap-x-2 whitespace-nowrap text-muted-foreground text-sm tabular-nums">
-        <span>Expected {formatMoney(compared.expected)}</span>
+        <span>Expected {money(compared.expected)}</span>
         <span className={cn(varianceColour(compared.variance))}>{signedAmount(compared.variance, 'OK')}</span>
       </span>
     </label>

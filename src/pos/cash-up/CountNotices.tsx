@@ -4,7 +4,7 @@ import { getDesktopDiagnostics } from '@/core/shell/desktopBridge'
 import { isDesktop } from '@/core/shell/platform'
 import { formatHoursOpen, type TradingWindowStatus } from '@/dayend/tradingWindow'
 import { clockTime } from '@/shared/clockTime'
-import { sastDateString } from '@/shared/tradingDay'
+import { dateTime, day } from '@/shared/officeText'
 import { compareVersions } from '@/shared/versions'
 import { backendNow } from '@/terminal/backendClock'
 import type { Drawer, Shift } from '@/terminal/cashup/drawer'
@@ -20,6 +20,9 @@ const HEADINGS: Record<Exclude<TradingWindowStatus['level'], 'ok'>, string> = {
 }
 
 const DAY_MS = 24 * 60 * 60 * 1000
+
+const ageOf = ({ openedAt }: Shift) => backendNow().getTime() - Date.parse(openedAt)
+const daysOf = (shift: Shift) => Math.ceil(ageOf(shift) / DAY_MS)
 
 const useShellVersion = () =>
   useQuery({
@@ -38,7 +41,7 @@ export function CountWarnings({ shift }: { shift: Shift }) {
   })
   const shellVersion = useShellVersion()
   // A night that goes on past midnight is one day for whoever works in it.
-  const isLong = backendNow().getTime() - Date.parse(shift.openedAt) > DAY_MS
+  const isLong = ageOf(shift) > DAY_MS
   return (
     <>
       {status && status.level !== 'ok' && (
@@ -54,7 +57,10 @@ export function CountWarnings({ shift }: { shift: Shift }) {
         </Alert>
       )}
       {isLong && (
-        <Alert variant="warning" title={`This shift was opened on ${sastDateString(shift.openedAt)}`}>
+        <Alert
+          variant="warning"
+          title={`Cash-up window spans ${daysOf(shift)} trading days (${day(shift.openedAt)} → ${day(backendNow())})`}
+        >
           The expected totals include every sale taken since then — not just today. Enter the combined totals
           of the card machine for the whole shift.
         </Alert>
@@ -81,11 +87,16 @@ export function CountHints({ shift, drawer }: { shift: Shift; drawer?: Drawer })
         terminal has either closed its shift or been marked offline by a manager.
       </DidYouKnowTip>
       <p className="text-muted-foreground text-xs">
-        Window: {sastDateString(shift.openedAt)} {clockTime(shift.openedAt)} →{' '}
-        {drawer ? clockTime(drawer.countedAt) : 'now'} · app v{APP_VERSION}
+        Window: {dateTime(shift.openedAt)} → {drawer ? clockTime(drawer.countedAt) : 'now'} · app v
+        {APP_VERSION}
         {shellVersion && ` · bin v${shellVersion}`}
-        {drawer && drawer.queuedCount > 0 && ` · ${drawer.queuedCount} queued offline (all included)`}
       </p>
+      {drawer && drawer.txCount > 0 && (
+        <p className="text-muted-foreground text-xs">
+          Sourced from local cash-book — {drawer.syncedCount} synced
+          {drawer.queuedCount > 0 && ` + ${drawer.queuedCount} queued offline (all included)`}
+        </p>
+      )}
     </div>
   )
 }

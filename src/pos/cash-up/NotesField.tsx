@@ -1,7 +1,6 @@
 import { Keyboard } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/ui/Button'
-import { cn } from '@/ui/cn'
 import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
 import { Textarea } from '@/ui/Textarea'
 
@@ -9,6 +8,7 @@ interface NotesFieldProps {
   value: string
   onChange: (notes: string) => void
   disabled: boolean
+  label?: string
   /** Why a note is wanted. */
   warning: string | null
 }
@@ -16,13 +16,20 @@ interface NotesFieldProps {
 const PLACEHOLDER = 'Add any notes about the cash count...'
 
 /** What a difference came from. Many tills have no keyboard. */
-export function NotesField({ value, onChange, disabled, warning }: NotesFieldProps) {
+export function NotesField({
+  value,
+  onChange,
+  disabled,
+  label = 'Notes (optional)',
+  warning,
+}: NotesFieldProps) {
   const [isKeyboardOpen, setKeyboardOpen] = useState(false)
   return (
     <div className="grid gap-1 pt-2">
-      <p className={cn('text-balance text-sm', warning && 'text-warning')} role="status">
-        {warning ?? 'Notes (optional)'}
+      <p className="text-balance text-sm text-warning" role="status">
+        {warning}
       </p>
+      <h3 className="font-medium">{label}</h3>
       <div className="flex items-start gap-2">
         <Textarea
           aria-label="Notes"

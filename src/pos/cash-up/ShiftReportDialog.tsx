@@ -6,10 +6,10 @@ import { printSlip } from '@/printing/slips/printSlip'
 import { ReportExportRegistry } from '@/reports/output/exportRegistry'
 import { generationTime } from '@/reports/output/paperLook'
 import { ReportActions } from '@/reports/output/ReportActions'
-import { clockTime, onShopClock } from '@/shared/clockTime'
-import { formatMoney } from '@/shared/money'
-import { dateTime } from '@/shared/officeText'
+import { clockTime } from '@/shared/clockTime'
+import { dateTime, money } from '@/shared/officeText'
 import { readDrawer } from '@/terminal/cashup/drawer'
+import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { EmptyState } from '@/ui/EmptyState'
@@ -89,14 +89,17 @@ export function ShiftReportDialog() {
           ) : (
             <EmptyState title="No shift is open at this till" />
           )}
-        </DialogBody>
-        <DialogFooter className="items-center">
           {kind === 'z' && report && (
-            <p className="mr-auto text-balance text-muted-foreground text-sm">
+            <Alert variant="warning" title="Close Shift Warning">
               Closing the shift will log out the terminal and finalize all transactions. This action cannot be
               undone.
-            </p>
+            </Alert>
           )}
+        </DialogBody>
+        <DialogFooter className="items-center">
+          <Button variant="outline" size="lg" onClick={() => onOpenChange(false)}>
+            Close
+          </Button>
           <Button variant="outline" size="lg" disabled={!report} onClick={() => report && void print(report)}>
             <Printer aria-hidden />
             Print Report
@@ -148,35 +151,32 @@ function ShiftSummary({ report }: { report: ShiftReport }) {
   return (
     <>
       <dl className="grid grid-cols-2 gap-4 sm:grid-cols-4">
-        <Tile label="Total Revenue" value={formatMoney(drawer.total)} />
+        <Tile label="Total Revenue" value={money(drawer.total)} />
         <Tile label="Transactions" value={String(drawer.txCount)} />
-        <Tile label="Average Ticket" value={formatMoney(orders ? drawer.total / orders : 0)} />
-        <Tile label="VAT Collected" value={formatMoney(drawer.vat)} />
+        <Tile label="Average Ticket" value={money(orders ? drawer.total / orders : 0)} />
+        <Tile label="VAT Collected" value={money(drawer.vat)} />
       </dl>
       <p className="text-muted-foreground text-sm">
-        Shift started {onShopClock(drawer.shift.openedAt).toLocaleDateString('en-ZA')}{' '}
-        {clockTime(drawer.shift.openedAt)} · Duration {durationText(drawer)}
+        Shift started {dateTime(drawer.shift.openedAt)} · Duration {durationText(drawer)}
       </p>
       <Section title="Payment Breakdown">
-        <Row name="Cash" note={methods.cash.count} amount={formatMoney(methods.cash.total)} />
-        <Row name="Card" note={methods.card.count} amount={formatMoney(methods.card.total)} />
+        <Row name="Cash" note={methods.cash.count} amount={money(methods.cash.total)} />
+        <Row name="Card" note={methods.card.count} amount={money(methods.card.total)} />
         {methods.split.count > 0 && (
-          <Row name="Split" note={methods.split.count} amount={formatMoney(methods.split.total)} />
+          <Row name="Split" note={methods.split.count} amount={money(methods.split.total)} />
         )}
         {methods.other.count > 0 && (
-          <Row name="Other" note={methods.other.count} amount={formatMoney(methods.other.total)} />
+          <Row name="Other" note={methods.other.count} amount={money(methods.other.total)} />
         )}
         {drawer.cardTips > 0 && (
           <Row
             name="Card Tips"
             note="On top, as the card machine counts them"
-            amount={formatMoney(drawer.cardTips)}
+            amount={money(drawer.cardTips)}
           />
         )}
-        {drawer.discount > 0 && <Row name="Total Discounts" amount={`-${formatMoney(drawer.discount)}`} />}
-        {refunds.count > 0 && (
-          <Row name={`Refunds (${refunds.count})`} amount={`-${formatMoney(refunds.total)}`} />
-        )}
+        {drawer.discount > 0 && <Row name="Total Discounts" amount={`-${money(drawer.discount)}`} />}
+        {refunds.count > 0 && <Row name={`Refunds (${refunds.count})`} amount={`-${money(refunds.total)}`} />}
       </Section>
       {drawer.payouts.length > 0 && (
         <Section title={`Pay-outs from Drawer (${drawer.payouts.length})`}>
@@ -185,19 +185,19 @@ function ShiftSummary({ report }: { report: ShiftReport }) {
               key={id}
               name={reason || '—'}
               note={`${(kind || 'payout').toUpperCase()} · ${clockTime(created_at)}${reference ? ` · Ref ${reference}` : ''}`}
-              amount={`−${formatMoney(amount)}`}
+              amount={`−${money(amount)}`}
             />
           ))}
         </Section>
       )}
       {products.length > 0 && (
         <Section title="Top Products">
-          {products.slice(0, SHOWN_PRODUCTS).map(({ name, quantity, revenue }) => (
+          {products.slice(0, SHOWN_PRODUCTS).map(({ name, quantity, revenue }, at) => (
             <Row
               key={name}
-              name={name}
+              name={`${at + 1}. ${name}`}
               note={`×${Number(quantity.toFixed(3))}`}
-              amount={formatMoney(revenue)}
+              amount={money(revenue)}
             />
           ))}
         </Section>
@@ -214,7 +214,7 @@ function ShiftSummary({ report }: { report: ShiftReport }) {
                 />
               </span>
               <span className="w-10 text-right text-muted-foreground">{count}</span>
-              <span className="w-28 text-right">{formatMoney(total)}</span>
+              <span className="w-28 text-right">{money(total)}</span>
             </li>
           ))}
         </Section>

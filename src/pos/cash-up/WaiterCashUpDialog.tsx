@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { LoaderCircle } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
-import { clockTime, onShopClock } from '@/shared/clockTime'
 import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
-import { formatMoney, roundCents } from '@/shared/money'
+import { roundCents } from '@/shared/money'
+import { dateTime, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'
@@ -53,7 +53,14 @@ function WaiterCashUp({ waiter, onDone }: { waiter: SignedInStaff; onDone: () =>
   if (error) return <LoadError what="The waiter's takings" error={error} onRetry={refetch} />
   if (isPending) return <Skeleton className="size-full" />
   if (!takings) return <EmptyState title="No shift is open at this till" />
-  return <WaiterCount takings={takings} waiter={waiter} onDone={onDone} />
+  return (
+    <>
+      <p className="-mt-1 shrink-0 pb-2 text-muted-foreground text-sm tabular-nums">
+        Shift started: {dateTime(takings.shift.openedAt)}
+      </p>
+      <WaiterCount takings={takings} waiter={waiter} onDone={onDone} />
+    </>
+  )
 }
 
 interface WaiterCountProps {
@@ -114,8 +121,8 @@ function WaiterCount({ takings, waiter, onDone }: WaiterCountProps) {
         }
       >
         <h2 className="font-semibold text-3xl">Cash-Up Complete</h2>
-        <p className="text-xl tabular-nums">Counted: {formatMoney(counted)}</p>
-        <p className="text-xl tabular-nums">Expected: {formatMoney(takings.cash)}</p>
+        <p className="text-xl tabular-nums">Counted: {money(counted)}</p>
+        <p className="text-xl tabular-nums">Expected: {money(takings.cash)}</p>
         <p className={cn('text-xl tabular-nums', variance !== 0 && 'text-destructive')}>
           Variance: {signedAmount(variance, '+R0.00')}
         </p>
@@ -124,11 +131,13 @@ function WaiterCount({ takings, waiter, onDone }: WaiterCountProps) {
   }
   return (
     <MoneyCounter
+      title="Count Cash"
       count={coins}
       onChange={setCoins}
       disabled={isSaving}
       more={
         <NotesField
+          label="Notes"
           value={notes}
           onChange={setNotes}
           disabled={isSaving}
@@ -141,11 +150,11 @@ function WaiterCount({ takings, waiter, onDone }: WaiterCountProps) {
       <dl className="mt-auto grid gap-1 tabular-nums *:flex *:items-baseline *:justify-between *:gap-3">
         <div>
           <dt>Expected Cash</dt>
-          <dd>{formatMoney(takings.cash)}</dd>
+          <dd>{money(takings.cash)}</dd>
         </div>
         <div className="font-semibold text-2xl">
           <dt className="font-normal text-base">Total Counted</dt>
-          <dd>{formatMoney(counted)}</dd>
+          <dd>{money(counted)}</dd>
         </div>
         <div
           className={cn(
@@ -167,7 +176,7 @@ function WaiterCount({ takings, waiter, onDone }: WaiterCountProps) {
           Back
         </Button>
         <Button
-          className="h-18 flex-1 text-xl"
+          className="h-18 min-w-0 flex-1 shrink whitespace-normal px-2 text-xl leading-6"
           disabled={isSaving || (isFar && !notes.trim())}
           onClick={() => void submit()}
         >
@@ -180,7 +189,7 @@ function WaiterCount({ takings, waiter, onDone }: WaiterCountProps) {
 }
 
 /** Where the count has its own button: the finger stays. */
-const NEXT = 'h-18 w-80 text-xl lg:w-96'
+const NEXT = 'h-18 text-xl max-sm:flex-1 sm:w-80 lg:w-96'
 
 interface StepProps {
   actions: ReactNode
@@ -205,35 +214,41 @@ const Step = ({ actions, onClose, children }: StepProps) => (
 const salesText = (count: number) => counted(count, 'sale')
 
 function Takings({ takings }: { takings: WaiterTakings }) {
-  const { shift, sales, revenue, tips, cash, card, methods } = takings
+  const { sales, revenue, tips, cash, card, methods } = takings
   const rest = roundCents(revenue - cash - card)
-  const facts = [
-    ['Total Sales', String(sales)],
-    ['Total Revenue', formatMoney(revenue)],
-    ['Tips Earned', formatMoney(tips)],
-    ['Expected Cash', formatMoney(cash)],
-    ['Cash', `${salesText(methods.cash.count)} — ${formatMoney(cash)}`],
-    ['Card', `${salesText(methods.card.count)} — ${formatMoney(card)}`],
-    ...(methods.split.count > 0 ? [['Split', salesText(methods.split.count)]] : []),
-    // With the parts of split bills that are neither.
-    ...(methods.other.count > 0 || rest !== 0
-      ? [['Other', `${salesText(methods.other.count)} — ${formatMoney(rest)}`]]
-      : []),
-  ]
   return (
-    <dl className="grid grid-cols-2 gap-x-16 gap-y-6 tabular-nums lg:grid-cols-3">
-      {facts.map(([name, value]) => (
-        <div key={name}>
-          <dt className="text-muted-foreground text-sm">{name}</dt>
-          <dd className="font-semibold text-2xl">{value}</dd>
-        </div>
-      ))}
-      <div>
-        <dt className="text-muted-foreground text-sm">Shift started</dt>
-        <dd className="text-2xl">
-          {onShopClock(shift.openedAt).toLocaleDateString('en-ZA')} {clockTime(shift.openedAt)}
-        </dd>
-      </div>
-    </dl>
+    <>
+      <Facts
+        facts={[
+          ['Total Sales', String(sales)],
+          ['Total Revenue', money(revenue)],
+          ['Tips Earned', money(tips)],
+          ['Expected Cash', money(cash)],
+        ]}
+      />
+      <h2 className="pt-4 font-medium text-lg">Payment Breakdown</h2>
+      <Facts
+        facts={[
+          ['Cash', `${salesText(methods.cash.count)} — ${money(cash)}`],
+          ['Card', `${salesText(methods.card.count)} — ${money(card)}`],
+          ...(methods.split.count > 0 ? [['Split', salesText(methods.split.count)] as const] : []),
+          // With the parts of split bills that are neither.
+          ...(methods.other.count > 0 || rest !== 0
+            ? [['Other', `${salesText(methods.other.count)} — ${money(rest)}`] as const]
+            : []),
+        ]}
+      />
+    </>
   )
 }
+
+const Facts = ({ facts }: { facts: (readonly [name: string, value: string])[] }) => (
+  <dl className="flex flex-wrap justify-center gap-x-16 gap-y-6 tabular-nums">
+    {facts.map(([name, value]) => (
+      <div key={name}>
+        <dt className="text-muted-foreground text-sm">{name}</dt>
+        <dd className="font-semibold text-2xl">{value}</dd>
+      </div>
+    ))}
+  </dl>
+)

@@ -63,7 +63,7 @@ export async function saveCount(
   noteLastCount(till, { shift, cash, countedAt, isAnswered: mode === 'close_shift' })
   endShift(till)
   auditDayEnd(till, 'cash_count_submitted', {
-    notes: `Variance R${cash.variance.toFixed(2)}`,
+    notes: `${mode === 'close_shift' ? 'Shift closed. ' : ''}Variance R${cash.variance.toFixed(2)}`,
     tradingDate: drawer.tradingDate,
     cashSessionId: drawer.shift.id,
     metadata: { counted: cash.counted, expected: cash.expected, variance: cash.variance, mode },

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
+import { Fragment, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
 import { failureText } from '@/shared/failures/failures'
 import { formatMoney } from '@/shared/money'
@@ -10,12 +10,15 @@ import { CLOSED_DRAWER_HELP } from '../quick/cashDrawer'
 import { type CashCount, type Denomination, FLOAT_DENOMINATIONS } from './openShift'
 
 const LONGEST_COUNT = 5
+const SMALLEST_NOTE = 10
 
 interface MoneyCounterProps {
   count: CashCount
   onChange: (count: CashCount) => void
   disabled: boolean
   denominations?: readonly Denomination[]
+  /** What is counted. Notes and coins then stand under names of their own. */
+  title?: string
   /** Stands below the pad: what the count is for. */
   children: ReactNode
   /**
@@ -34,6 +37,7 @@ export function MoneyCounter({
   onChange,
   disabled,
   denominations = FLOAT_DENOMINATIONS,
+  title,
   children,
   more,
 }: MoneyCounterProps) {
@@ -76,6 +80,14 @@ export function MoneyCounter({
     return () => window.removeEventListener('keydown', onKey)
   }, [])
 
+  const isNote = ({ value }: Denomination) => value >= SMALLEST_NOTE
+  const groups = title
+    ? [
+        { name: 'Bank Notes', values: denominations.filter(isNote) },
+        { name: 'Coins', values: denominations.filter((one) => !isNote(one)) },
+      ]
+    : [{ name: 'all', values: denominations }]
+
   return (
     <div
       ref={counter}
@@ -95,31 +107,37 @@ export function MoneyCounter({
       >
         <div className="flex items-center justify-between gap-4">
           <h2 id="money" className="font-medium">
-            Money Counter (ZAR)
+            {title ?? 'Money Counter (ZAR)'}
           </h2>
           <Button variant="outline" onClick={openDrawer}>
             Open Drawer
           </Button>
         </div>
-        <div
-          className={cn(
-            'grid gap-2 low:*:h-14 low:*:px-2 max-md:*:px-2',
-            more
-              ? 'grid-cols-3 *:h-18 lg:grid-cols-4 lg:low:grid-cols-3'
-              : 'grid-cols-2 low:grid-cols-3 lg:grid-cols-3',
-          )}
-        >
-          {denominations.map((denomination) => (
-            <DenominationTile
-              key={denomination.value}
-              denomination={denomination}
-              quantity={count[denomination.value] ?? 0}
-              isActive={denomination === active}
-              disabled={disabled}
-              onChoose={() => choose(denomination)}
-            />
-          ))}
-        </div>
+        {groups.map(({ name, values }) => (
+          <Fragment key={name}>
+            {title && <h3 className="text-muted-foreground text-sm">{name}</h3>}
+            <div
+              className={cn(
+                'grid gap-2 low:*:h-14 low:*:px-2 max-md:*:px-2',
+                more
+                  ? 'grid-cols-3 *:h-18 lg:grid-cols-4 lg:low:grid-cols-3'
+                  : 'grid-cols-2 low:grid-cols-3 lg:grid-cols-3',
+                title && 'xl:grid-cols-6 xl:*:px-2',
+              )}
+            >
+              {values.map((denomination) => (
+                <DenominationTile
+                  key={denomination.value}
+                  denomination={denomination}
+                  quantity={count[denomination.value] ?? 0}
+                  isActive={denomination === active}
+                  disabled={disabled}
+                  onChoose={() => choose(denomination)}
+                />
+              ))}
+            </div>
+          </Fragment>
+        ))}
         {more}
       </section>
       {/* On a low screen what the count comes to stands beside the pad. */}

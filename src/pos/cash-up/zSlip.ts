@@ -6,7 +6,7 @@ import { slipPage } from '@/printing/slips/slipParts'
 import { renderToEscPos } from '@/printing/templates/renderToEscPos'
 import { renderToHtml } from '@/printing/templates/renderToHtml'
 import type { CashUpRecord } from '@/printing/templates/slipRecord'
-import type { SlipTemplate } from '@/printing/templates/slipTemplates'
+import type { SlipTemplate, TemplateBlock } from '@/printing/templates/slipTemplates'
 import { clockTime, onShopClock } from '@/shared/clockTime'
 import { escapeHtml } from '@/shared/html'
 import { formatMoney, roundCents } from '@/shared/money'
@@ -72,13 +72,11 @@ function zSlipData({
 function appendix({ report, entry }: ZSlipInput, width: number): string[] {
   const { drawer, methods } = report
   const { payouts, drawerPayoutsTotal } = drawer
-  const out = payouts.map(({ created_at, kind, reason, amount }) =>
-    padRow(
-      `${clockTime(created_at)} ${(kind || 'payout').toUpperCase()} ${reason ?? ''}`,
-      `-${formatMoney(amount)}`,
-      width,
-    ),
-  )
+  const out = payouts.flatMap(({ created_at, kind, reason, reference, amount }) => [
+    padRow(`${clockTime(created_at)} ${(kind || 'payout').toUpperCase()}`, `-${formatMoney(amount)}`, width),
+    // Together no longer than a line.
+    [reason?.slice(0, 22), reference && `#${reference.slice(0, 8)}`].filter(Boolean).join(' '),
+  ])
   return [
     // Without them the tenders don't come to the revenue.
     ...(methods.other.count > 0
@@ -86,20 +84,31 @@ function appendix({ report, entry }: ZSlipInput, width: number): string[] {
       : []),
     ...(out.length > 0
       ? [
-          'PAY-OUTS FROM DRAWER',
-          ...out,
+          '-- PAY-OUTS FROM DRAWER --',
+          ...out.filter(Boolean),
           padRow('Total Paid Out:', `-${formatMoney(drawerPayoutsTotal)}`, width),
         ]
       : []),
     ...(entry.notes ? [`Notes: ${entry.notes}`] : []),
+    `Shift Closed: ${localTime(drawer.countedAt)}`,
   ]
+}
+
+/** An empty place would look like a slip that has lost its lines. */
+const NOTHING_COUNTED: TemplateBlock = {
+  id: 'none',
+  type: 'text',
+  text: 'No denominations counted',
+  align: 'center',
 }
 
 /** The Z-read, and what was sold on a second slip: one job, so that neither prints without the other. */
 export function zSlip(input: ZSlipInput, { blocks, width }: SlipTemplate): Slip {
   const data = zSlipData(input)
   // The cut comes last.
-  const design = blocks.filter(({ type }) => type !== 'cut')
+  const design = blocks
+    .filter(({ type }) => type !== 'cut')
+    .map((block) => (block.type === 'denoms' && data.counts?.length === 0 ? NOTHING_COUNTED : block))
   const more = appendix(input, width)
   const moreText = more
     .map((line) => `${breakLines(foldToPrintableAscii(printerText(line)), width)}\n`)

@@ -14,6 +14,7 @@ import {
   DialogTitle,
 } from '@/ui/Dialog'
 import { useTill, useTillDialog } from '../till/useTill'
+import { PAYMENT_ICONS } from './PaymentMethod'
 import {
   changePaymentType,
   isAccountChange,
@@ -79,17 +80,21 @@ function Correction({ sale, onDone, onCancel }: CorrectionProps) {
           <div className="flex gap-1">
             {(Object.keys(PAYMENT_TYPES) as PaymentType[])
               .filter((type) => type !== was)
-              .map((type) => (
-                <Button
-                  key={type}
-                  variant="outline"
-                  aria-pressed={type === method}
-                  className="h-16 min-w-0 flex-1 px-1"
-                  onClick={() => setMethod(type)}
-                >
-                  {PAYMENT_TYPES[type]}
-                </Button>
-              ))}
+              .map((type) => {
+                const Icon = PAYMENT_ICONS[type]
+                return (
+                  <Button
+                    key={type}
+                    variant="outline"
+                    aria-pressed={type === method}
+                    className="h-16 min-w-0 flex-1 flex-col gap-1 px-1"
+                    onClick={() => setMethod(type)}
+                  >
+                    <Icon aria-hidden className="size-5!" />
+                    {PAYMENT_TYPES[type]}
+                  </Button>
+                )
+              })}
           </div>
         </fieldset>
         <ReasonField

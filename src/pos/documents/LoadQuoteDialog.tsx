@@ -76,7 +76,9 @@ function Quotes({ onDone }: { onDone: () => void }) {
         )}
       </div>
       <DialogBody>
-        {error && !quotes && <Unread what="Quotes" error={error} onRetry={refetch} />}
+        {error && !quotes && (
+          <Unread what="Quotes" title="Could not load quotes" error={error} onRetry={refetch} />
+        )}
         {!quotes && !error && [0, 1, 2].map((at) => <Skeleton key={at} className="mb-2 h-18" />)}
         {shown?.length === 0 && <EmptyState icon={FileText} title="No open quotes found." />}
         <ul aria-label="Quotes">

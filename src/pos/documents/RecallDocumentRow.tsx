@@ -10,7 +10,7 @@ import { LoadError } from '@/ui/LoadError'
 import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
 import { useTill } from '../till/useTill'
-import { PAYMENT_TYPES } from './paymentType'
+import { PaymentMethod } from './PaymentMethod'
 import { type RecallDocument, readLines } from './recallDocuments'
 import { reprintDocument } from './reprint'
 
@@ -49,9 +49,7 @@ export function RecallDocumentRow({ branchId, document }: RowProps) {
             <span className="block truncate font-semibold">{number}</span>
             <span className="flex gap-x-2 text-muted-foreground text-sm tabular-nums">
               {dateTime(date)}
-              <span className="inline-block first-letter:uppercase">
-                {PAYMENT_TYPES[paymentMethod as 'cash'] ?? paymentMethod ?? '—'}
-              </span>
+              <PaymentMethod method={paymentMethod} />
               {!isCredit && <span className="truncate max-sm:hidden">{document.sale.customer_name}</span>}
               {!sale && <State needs="soon">Not paid out</State>}
               {sale?.payment_status === 'voided' && <State>Voided</State>}

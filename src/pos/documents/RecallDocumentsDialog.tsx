@@ -1,7 +1,10 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { FileText } from 'lucide-react'
 import { useState } from 'react'
-import { formatMoney } from '@/shared/money'
+import { failureText } from '@/shared/failures/failures'
+import { money } from '@/shared/officeText'
+import { isWithoutLine } from '@/terminal/queue/uploadErrors'
+import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { EmptyState } from '@/ui/EmptyState'
@@ -47,7 +50,7 @@ function Documents({ branchId }: { branchId: string }) {
   const [range, setRange] = useState<Range>('today')
   const [text, setText] = useState('')
   const [tab, setTab] = useState<keyof typeof TABS>('all')
-  const { data, isSettled } = useDocuments(branchId, range, text)
+  const { data, error, isSettled } = useDocuments(branchId, range, text)
   const till = useTill()
   // Everybody finds a receipt again, but what they come to is the branch's takings.
   const { data: seesTakings } = useQuery({
@@ -92,6 +95,12 @@ function Documents({ branchId }: { branchId: string }) {
         </Tabs>
       </div>
       <DialogBody>
+        {error && (
+          <Alert variant="warning" title="Failed to load documents" className="mb-2">
+            {isWithoutLine(error) ? 'There is no connection.' : failureText(error)} These are the ones that
+            this till knows.
+          </Alert>
+        )}
         {!shown && [0, 1, 2, 3].map((at) => <Skeleton key={at} className="mb-2 h-15" />)}
         {shown?.length === 0 && isSettled && <EmptyState icon={FileText} title="No documents found" />}
         <ul aria-label="Documents">
@@ -112,9 +121,9 @@ interface SummaryProps {
 function Summary({ totals, withAmounts }: SummaryProps) {
   const { invoices, credits } = totals ?? {}
   const figures = [
-    ['Invoices', invoices?.count, formatMoney(invoices?.total)],
-    ['Credit Notes', credits?.count, `-${formatMoney(credits?.total)}`],
-    ['Net Total', undefined, formatMoney((invoices?.total ?? 0) - (credits?.total ?? 0))],
+    ['Invoices', invoices?.count, money(invoices?.total ?? 0)],
+    ['Credit Notes', credits?.count, money(-(credits?.total ?? 0))],
+    ['Net Total', undefined, money((invoices?.total ?? 0) - (credits?.total ?? 0))],
   ] as const
   return (
     <dl className="grid grid-cols-3 gap-2 tabular-nums">
@@ -159,6 +168,7 @@ function useDocuments(branchId: string, range: Range, text: string) {
   const known = new Set(data?.sales.map(({ id }) => id))
   const found = (wanted && older.data?.filter(({ id }) => !known.has(id))) || []
   return {
+    error: live.error,
     data: data && { ...data, sales: [...data.sales, ...found] },
     isSettled: !live.isFetching && !kept.isFetching && !older.isFetching,
   }

@@ -6,18 +6,20 @@ import { LoadError } from '@/ui/LoadError'
 interface UnreadProps {
   /** "The quotes", as the beginning of a sentence. */
   what: string
+  /** In place of what is said of it by itself. */
+  title?: string
   error: unknown
   onRetry: () => unknown
 }
 
 /** Stands for a list that only the backend has. */
-export function Unread({ what, error, onRetry }: UnreadProps) {
-  if (!isWithoutLine(error)) return <LoadError {...{ what, error, onRetry }} />
+export function Unread({ what, title, error, onRetry }: UnreadProps) {
+  if (!isWithoutLine(error)) return <LoadError {...{ what, title, error, onRetry }} />
   return (
     <EmptyState
       icon={WifiOff}
-      title={`${what} need a connection`}
-      description="They are safe, and show again when the line is back."
+      title={title ?? `${what} need a connection`}
+      description={`${title ? `${what} need a connection. ` : ''}They are safe, and show again when the line is back.`}
       action={{ label: 'Try again', onClick: onRetry }}
     />
   )

@@ -4,6 +4,7 @@ import { Dialog, DialogBody, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { SheetContent } from '@/ui/Sheet'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { useTill, useTillDialog, useTillState } from '../till/useTill'
+import { useExternalOrderCounts } from './useExternalOrders'
 import { loadWebOrder } from './webOrders'
 
 /** The branch's web shop, over the till: tills have nobody who is signed in to the back office. */
@@ -12,6 +13,7 @@ export default function OnlineOrdersSheet() {
   const { open, onOpenChange } = useTillDialog('onlineOrders')
   const session = useTillState(({ place }) => place.session)
   const { businessName, branchData } = useTillState(({ place }) => place)
+  const { wooCount } = useExternalOrderCounts(session?.branch_id)
   if (!session?.branch_id) return null
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
@@ -23,7 +25,7 @@ export default function OnlineOrdersSheet() {
         <DialogHeader>
           <DialogTitle className="flex items-center gap-2">
             <Globe aria-hidden className="size-5" />
-            Online orders
+            Online orders{wooCount > 0 && ` (${wooCount})`}
           </DialogTitle>
         </DialogHeader>
         <DialogBody>

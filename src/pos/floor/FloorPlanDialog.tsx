@@ -144,7 +144,9 @@ function useSteps(
       if (step.from.id === table.id) setStep(CHOOSE)
       else void move(step.from, table)
     } else if (step.name === 'pick') {
-      setStep(step.purpose === 'move' ? { name: 'move', from: table } : { name: 'close', table, hasOrders })
+      const isMove = step.purpose === 'move'
+      setStep(isMove ? { name: 'move', from: table } : { name: 'close', table, hasOrders })
+      if (isMove) notify.info(`Select destination table for Table ${table.table_number}`)
     } else if (isOnScreen(table)) onDone()
     else if (hasOrders) onOpenTable(table)
     else if (isFree(table)) setStep({ name: 'seat', table, guests: 2 })

@@ -98,8 +98,8 @@ type SeatProps = Omit<TableStepProps, 'step'> & { step: Extract<Step, { name: 's
 
 function Seat({ step, setStep, cancel, onSeat, waiterName, isBusy }: SeatProps) {
   const { table, guests } = step
-  const count = (next: number) =>
-    setStep({ ...step, guests: Math.max(1, Math.min(next, table.capacity || MOST_GUESTS)) })
+  const most = table.capacity || MOST_GUESTS
+  const count = (next: number) => setStep({ ...step, guests: Math.max(1, Math.min(next, most)) })
   return (
     <Asked
       title={`Seat Table ${table.table_number}`}
@@ -112,7 +112,12 @@ function Seat({ step, setStep, cancel, onSeat, waiterName, isBusy }: SeatProps) 
     >
       {waiterName && <p className="pl-1">{waiterName}</p>}
       <div className="flex items-center gap-1">
-        <span className="flex-1 pl-1">Guests:</span>
+        <span className="flex-1 pl-1">
+          Guests:
+          {table.capacity && (
+            <span className="block text-muted-foreground text-sm">{table.capacity} seats</span>
+          )}
+        </span>
         <Button
           variant="outline"
           aria-label="One guest less"
@@ -126,6 +131,7 @@ function Seat({ step, setStep, cancel, onSeat, waiterName, isBusy }: SeatProps) 
           variant="outline"
           aria-label="One guest more"
           className="size-14"
+          disabled={guests === most}
           onClick={() => count(guests + 1)}
         >
           <Plus className="size-5!" />

@@ -116,7 +116,7 @@ function StockMatchTile({ row, quantity, onPress }: StockMatchTileProps) {
     >
       <span className="line-clamp-3 font-semibold leading-5">{tileName(product.name)}</span>
       {quantity !== undefined && (
-        <Badge variant={quantity <= 0 ? 'destructive' : quantity < LOW_STOCK ? 'warning' : 'secondary'}>
+        <Badge variant={quantity <= 0 ? 'destructive' : quantity < LOW_STOCK ? 'warning' : 'success'}>
           {quantity} on hand
         </Badge>
       )}

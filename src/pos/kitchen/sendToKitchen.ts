@@ -70,6 +70,8 @@ async function isResendAllowed(till: Till): Promise<boolean> {
   }
   const override = await allowAtTill(till, 'resend_order', {
     title: 'Resend Order to Kitchen?',
+    isWarning: true,
+    onAsked: () => notify.warning('Manager PIN required to resend this kitchen order'),
     description:
       'These items have already been sent to the kitchen. A manager PIN is required to reprint the ticket. This will create a duplicate kitchen order — only proceed if the original was lost.',
     onDenied: (reason) =>

@@ -44,10 +44,32 @@ export function TabDetails({ branchId, tab, isBusy, onRecall, onVoid, onDelete, 
         </DialogTitle>
       </DialogHeader>
       <DialogBody className="grid content-start gap-3">
-        <div>
-          {tab.customer_name && <p className="font-semibold text-lg">{tab.customer_name}</p>}
-          <TabNote tab={tab} />
-        </div>
+        {tab.isExternal && (
+          <Badge variant="info" className="justify-self-start">
+            {externalOrderBanner(tab.source)}
+          </Badge>
+        )}
+        <dl className="grid grid-cols-[auto_1fr] gap-x-6 gap-y-1 [&>dt]:text-muted-foreground">
+          <dt>Order</dt>
+          <dd>{tab.order_number}</dd>
+          {tab.table_number && (
+            <>
+              <dt>Table</dt>
+              <dd>{tab.table_number}</dd>
+            </>
+          )}
+          {tab.customer_name && (
+            <>
+              <dt>Customer</dt>
+              <dd className="font-semibold">{tab.customer_name}</dd>
+            </>
+          )}
+          <dt>Type</dt>
+          <dd className="first-letter:uppercase">{tab.order_type ?? '—'}</dd>
+          <dt>Opened</dt>
+          <dd>{openedText(tab)}</dd>
+        </dl>
+        <h3 className="font-medium">Items</h3>
         {error && <LoadError what="The items" error={error} onRetry={refetch} />}
         {!lines && !error && <Skeleton className="h-22" />}
         {lines?.length === 0 && <p className="text-muted-foreground">No items on this tab</p>}
@@ -99,11 +121,13 @@ const Line = ({ line }: { line: CartLine }) => (
   </li>
 )
 
+const openedText = ({ created_at }: OpenTab) => formatDistanceToNow(new Date(created_at), { addSuffix: true })
+
 export function TabNote({ tab }: { tab: OpenTab }) {
   return (
     <p className="flex flex-wrap items-center gap-x-2 text-muted-foreground text-sm">
       {tab.isExternal && <Badge variant="info">{externalOrderBanner(tab.source)}</Badge>}
-      {formatDistanceToNow(new Date(tab.created_at), { addSuffix: true })}
+      {openedText(tab)}
       {tab.order_type && <span className="inline-block first-letter:uppercase">{tab.order_type}</span>}
     </p>
   )

@@ -10,6 +10,8 @@ export interface OrderActionsBarProps extends OrderActionCallbacks {
   isPending: boolean
   hasItems: boolean
   isDineIn: boolean
+  /** The kitchen wouldn't know for whom it cooks. */
+  needsTable: boolean
   openTabCount?: number
   /** Of the web shop, still waiting for a till. */
   onlineOrdersCount?: number
@@ -33,6 +35,7 @@ export function OrderActionsBar({
   isPending,
   hasItems,
   isDineIn,
+  needsTable,
   openTabCount = 0,
   onlineOrdersCount = 0,
   abovePayment,
@@ -41,6 +44,11 @@ export function OrderActionsBar({
   const { onPayCash, onPayCard, onClear } = callbacks
   const rows = ORDER_ACTIONS.map((row) => offered(row, callbacks, isDineIn))
   const cannotPay = !canPay || isPending
+  const sendTitle = !hasItems
+    ? 'Add items to the cart first'
+    : needsTable
+      ? 'Select a table first (dine-in only)'
+      : 'Send order to kitchen / KDS'
   return (
     <div className="grid gap-1 flat:contents">
       {rows.map((row, at) => {
@@ -54,6 +62,7 @@ export function OrderActionsBar({
                 variant="outline"
                 className={SMALL}
                 disabled={action.needsItems && !hasItems}
+                title={action.name === 'onSend' ? sendTitle : undefined}
                 onClick={callbackOf(action, callbacks)}
               >
                 {action.label}

@@ -14,7 +14,9 @@ import { OrderTotalsBlock } from './OrderTotalsBlock'
 import { type OrderType, OrderTypeSelect } from './OrderTypeSelect'
 import { PatronBlock, type PatronBlockProps, PermissionBadges } from './PatronBlock'
 
-interface OrderPanelProps extends PatronBlockProps, Omit<OrderActionsBarProps, 'hasItems' | 'isDineIn'> {
+interface OrderPanelProps
+  extends PatronBlockProps,
+    Omit<OrderActionsBarProps, 'hasItems' | 'isDineIn' | 'needsTable'> {
   cart: CartLine[]
   totals: SaleTotals
   split: SplitSale | null | undefined
@@ -125,7 +127,12 @@ export function OrderPanel(props: OrderPanelProps) {
           Lines locked — edit qty/remove needs manager override
         </p>
       )}
-      <OrderActionsBar {...order} hasItems={cart.length > 0} isDineIn={isDineIn} />
+      <OrderActionsBar
+        {...order}
+        hasItems={cart.length > 0}
+        isDineIn={isDineIn}
+        needsTable={hasTables && isDineIn && !selectedTableNumber}
+      />
     </aside>
   )
 }

@@ -1,10 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { askAtDesk, type DeliveryDesk } from '@/inventory/easy-grv/deliveryDesk'
-import { type Captures, captureProblem, hasCaptured } from '@/inventory/grv/capture'
+import { type Captures, captureProblem, hasCaptured, isTracked } from '@/inventory/grv/capture'
 import { TraceabilityCapture } from '@/inventory/grv/TraceabilityCapture'
 import { useReceipt } from '@/inventory/grv/useReceipt'
 import { money } from '@/shared/officeText'
+import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { DialogBody, DialogFooter } from '@/ui/Dialog'
 import { LoadError } from '@/ui/LoadError'
@@ -30,7 +31,9 @@ export function ReceiveDraft({ desk, grvId, guard, onClose }: ReceiveDraftProps)
     notify.success(`${data?.number ?? 'GRV'} received — stock updated`)
     onClose()
   })
-  if (error) return <LoadError what="The draft GRV" error={error} onRetry={refetch} />
+  if (error) {
+    return <LoadError what="The draft" title="Could not load the draft GRV" error={error} onRetry={refetch} />
+  }
   if (!data) return <p role="status">Loading draft…</p>
   const { lines, number } = data
   const problem = captureProblem(lines, captures)
@@ -44,7 +47,14 @@ export function ReceiveDraft({ desk, grvId, guard, onClose }: ReceiveDraftProps)
           <ul className="divide-y divide-hairline border-y">
             {lines.map((line) => (
               <li key={line.id} className="flex min-h-row items-center justify-between gap-4 py-2">
-                {line.product_name ?? 'Item'}
+                <span className="flex flex-wrap items-center gap-2">
+                  {line.product_name ?? 'Item'}
+                  {isTracked(line) && (
+                    <Badge variant="warning">
+                      {line.tracking_mode === 'serial' ? 'Serials required' : 'Batch required'}
+                    </Badge>
+                  )}
+                </span>
                 <span className="text-muted-foreground tabular-nums">
                   {`Qty ${line.quantity_received}${line.free_qty > 0 ? ` + ${line.free_qty} free` : ''} @ ${money(line.unit_cost)}`}
                 </span>

@@ -1,8 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
-import { Printer } from 'lucide-react'
+import { CalendarCheck, Printer } from 'lucide-react'
 import { Suspense, useState } from 'react'
 import { isAndroidTerminal } from '@/core/shell/platform'
 import { printSlip } from '@/printing/slips/printSlip'
+import { failureText } from '@/shared/failures/failures'
 import { day } from '@/shared/officeText'
 import { onDemand } from '@/shared/onDemand'
 import { printHtmlInHiddenFrame } from '@/shared/printPage'
@@ -68,7 +69,7 @@ function SalesReports({ branchId }: { branchId: string }) {
       await how({ kind: kind!, period: periodLabel(days), branchName, report: report! })
     } catch (error) {
       console.error('[POS Reports] not printed:', error)
-      notify.error('Print failed')
+      notify.error(`Print failed — ${failureText(error)}`)
     }
   }
   return (
@@ -105,12 +106,14 @@ function SalesReports({ branchId }: { branchId: string }) {
       >
         <div className="flex flex-wrap items-center gap-x-6 px-4 sm:px-6">
           <TabsList>
-            {Object.entries(REPORTS).map(([value, { tab }]) => (
+            {Object.entries(REPORTS).map(([value, { tab, icon: Icon }]) => (
               <TabsTrigger key={value} value={value} className="min-w-28">
+                <Icon aria-hidden />
                 {tab}
               </TabsTrigger>
             ))}
             <TabsTrigger value={DAY_ENDS} className="min-w-28">
+              <CalendarCheck aria-hidden />
               Day-End
             </TabsTrigger>
           </TabsList>

@@ -1,10 +1,11 @@
+import { ChartNoAxesColumn, Package, Users } from 'lucide-react'
 import { formatMoney, roundCents } from '@/shared/money'
 import type { SalesReport } from './salesReport'
 
 export const REPORTS = {
-  sales: { tab: 'Sales', title: 'Sales Summary' },
-  products: { tab: 'Products', title: 'Product Sales' },
-  staff: { tab: 'Staff', title: 'Staff Performance' },
+  sales: { tab: 'Sales', icon: ChartNoAxesColumn, title: 'Sales Summary' },
+  products: { tab: 'Products', icon: Package, title: 'Product Sales' },
+  staff: { tab: 'Staff', icon: Users, title: 'Staff Performance' },
 } as const
 
 export type ReportKind = keyof typeof REPORTS

@@ -1,3 +1,4 @@
+import { TriangleAlert } from 'lucide-react'
 import { onDemand } from '@/shared/onDemand'
 import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
 import { ExitTerminalQuestion } from '../quick/ExitTerminalQuestion'
@@ -41,9 +42,20 @@ function ManagerOverride() {
   const { open, input, answer, onOpenChange } = useTillDialog('managerOverride')
   const session = useTillState(({ place }) => place.session)
   if (!input) return null
+  const { isWarning, ...request } = input
   return (
     <ManagerOverrideDialog
-      {...input}
+      {...request}
+      description={
+        isWarning ? (
+          <>
+            <TriangleAlert aria-hidden className="mr-1 inline size-4 align-[-2px] text-warning" />
+            {request.description}
+          </>
+        ) : (
+          request.description
+        )
+      }
       open={open}
       onOpenChange={onOpenChange}
       onAuthorized={answer}

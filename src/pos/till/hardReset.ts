@@ -110,8 +110,9 @@ export async function requestHardReset(till: Till): Promise<void> {
   const manager = await till.ask('managerOverride', {
     permission: 'manage_terminals',
     title: 'Hard Reset Terminal',
+    isWarning: true,
     description:
-      '⚠️ This clears the current cart and local cache, then reloads the terminal. Sales that wait to be sent are kept. Use only when the till is stuck or behaving incorrectly. A manager PIN is required.',
+      'This clears the current cart and local cache, then reloads the terminal. Sales that wait to be sent are kept. Use only when the till is stuck or behaving incorrectly. A manager PIN is required.',
   })
   if (manager) await hardResetTerminal(till, manager)
 }

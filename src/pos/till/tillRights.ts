@@ -61,13 +61,16 @@ export type Allowance = NonNullable<PosAuditEntry['override']>
 export const wordOf = ({ authorizedById: id, approvalId }: Allowance) =>
   id && approvalId ? { approval: { managerId: id, approvalId } } : { staffId: id }
 
-type OverrideTexts = Omit<TillDialogs['managerOverride']['input'], 'permission'>
+type OverrideTexts = Omit<TillDialogs['managerOverride']['input'], 'permission'> & {
+  /** Before a manager is fetched; whoever may do it by himself never comes so far. */
+  onAsked?: () => void
+}
 
 /** Null when neither the person at the till nor somebody else who may allows it. */
 export async function allowAtTill(
   till: Till,
   key: GuardedPermission,
-  texts: OverrideTexts = {},
+  { onAsked, ...texts }: OverrideTexts = {},
 ): Promise<Allowance | null> {
   const { activeWaiter } = till.read().staff
   if (activeWaiter && (await staffHolds(till, activeWaiter.id, key))) {
@@ -77,6 +80,7 @@ export async function allowAtTill(
       authorizedByName: activeWaiter.full_name,
     }
   }
+  onAsked?.()
   const manager = await till.ask('managerOverride', { ...texts, permission: key })
   return manager && allowedBy(manager, key)
 }

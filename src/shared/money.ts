@@ -40,9 +40,6 @@ export function formatMoney(
   )
 }
 
-/** With the sign in front. In a list of amounts, R-60.00 is read as R60.00. */
-export const formatSignedMoney = (amount: number) => (amount < 0 ? '-' : '') + formatMoney(Math.abs(amount))
-
-/** For amounts that are read at a glance: from R10 000 on nobody counts the digits. The rest of a text stays as it is. */
+/** For amounts on screens: nobody counts the digits of R1 234.50. The rest of a text stays as it is. */
 export const spaced = (text: string) =>
-  text.replace(/\d{5,}(?=\.\d\d)/g, (rand) => rand.replace(/\B(?=(\d{3})+$)/g, '\u00a0'))
+  text.replace(/\d{4,}(?=\.\d\d)/g, (rand) => rand.replace(/\B(?=(\d{3})+$)/g, '\u00a0'))

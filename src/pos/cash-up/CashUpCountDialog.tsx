@@ -160,7 +160,7 @@ function Summary({ drawer, result }: { drawer?: Drawer; result?: CountResult }) 
       {drawer && drawer.drawerPayoutsTotal > 0 && (
         <div className={cn(row, 'text-muted-foreground text-sm')}>
           <dt>Less: Pay-outs from drawer</dt>
-          <dd>− {money(drawer.drawerPayoutsTotal)}</dd>
+          <dd>{money(-drawer.drawerPayoutsTotal)}</dd>
         </div>
       )}
       <div className={row}>

@@ -1,6 +1,6 @@
 import { TriangleAlert } from 'lucide-react'
 import { formatHoursOpen } from '@/dayend/tradingWindow'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { allowedBy } from '@/terminal/session/posAudit'
 import {
   AlertDialog,
@@ -57,7 +57,7 @@ export function MissedDaysDialog() {
           )}
           <dt className="text-muted-foreground">Combined sales sitting in window</dt>
           <dd>
-            {combinedSalesCount} txn · {formatMoney(combinedSalesValue)}
+            {combinedSalesCount} txn · {money(combinedSalesValue)}
           </dd>
         </dl>
         <div className="grid gap-2">

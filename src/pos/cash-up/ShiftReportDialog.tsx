@@ -175,8 +175,8 @@ function ShiftSummary({ report }: { report: ShiftReport }) {
             amount={money(drawer.cardTips)}
           />
         )}
-        {drawer.discount > 0 && <Row name="Total Discounts" amount={`-${money(drawer.discount)}`} />}
-        {refunds.count > 0 && <Row name={`Refunds (${refunds.count})`} amount={`-${money(refunds.total)}`} />}
+        {drawer.discount > 0 && <Row name="Total Discounts" amount={money(-drawer.discount)} />}
+        {refunds.count > 0 && <Row name={`Refunds (${refunds.count})`} amount={money(-refunds.total)} />}
       </Section>
       {drawer.payouts.length > 0 && (
         <Section title={`Pay-outs from Drawer (${drawer.payouts.length})`}>
@@ -185,7 +185,7 @@ function ShiftSummary({ report }: { report: ShiftReport }) {
               key={id}
               name={reason || '—'}
               note={`${(kind || 'payout').toUpperCase()} · ${clockTime(created_at)}${reference ? ` · Ref ${reference}` : ''}`}
-              amount={`−${money(amount)}`}
+              amount={money(-amount)}
             />
           ))}
         </Section>

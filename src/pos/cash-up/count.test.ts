@@ -13,7 +13,7 @@ it.each([
     '+R0.50',
     '+R0.50',
   ],
-  ['nothing counted', {}, {}, 'R-1000.00', 'R-1970.00'],
+  ['nothing counted', {}, {}, 'R-1\u00a0000.00', 'R-1\u00a0970.00'],
 ])('compares the count with what should be there: %s', (_, coins, tenders, cash, grand) => {
   const result = compareCount({ expected }, { coins, tenders, notes: '' })
   expect([result.tenders.cash.variance, result.grand.variance].map((amount) => signedAmount(amount))).toEqual(

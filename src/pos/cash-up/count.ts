@@ -76,7 +76,11 @@ export const denominationsOf = (coins: CashCount): DrawerCount['denominations'] 
     coins[value] ? [{ denomination: value, quantity: coins[value] }] : [],
   )
 
-export const signedAmount = (amount: number, balanced = 'Balanced'): string => {
+/** As paper has it. */
+export const plainVariance = (amount: number, balanced = 'Balanced'): string => {
   const cents = roundCents(amount)
-  return cents === 0 ? balanced : spaced(`${cents > 0 ? '+' : ''}R${cents.toFixed(2)}`)
+  return cents === 0 ? balanced : `${cents > 0 ? '+' : ''}R${cents.toFixed(2)}`
 }
+
+export const signedAmount = (amount: number, balanced?: string): string =>
+  spaced(plainVariance(amount, balanced))

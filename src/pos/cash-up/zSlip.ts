@@ -10,7 +10,7 @@ import type { SlipTemplate, TemplateBlock } from '@/printing/templates/slipTempl
 import { clockTime, onShopClock } from '@/shared/clockTime'
 import { escapeHtml } from '@/shared/html'
 import { formatMoney, roundCents } from '@/shared/money'
-import { type CountEntry, type CountResult, denominationsOf, signedAmount } from './count'
+import { type CountEntry, type CountResult, denominationsOf, plainVariance } from './count'
 import type { ShiftReport, SoldProduct } from './shiftReport'
 
 export interface ZSlipInput {
@@ -54,12 +54,12 @@ function zSlipData({
     openingFloatR: formatMoney(drawer.openingFloat),
     totalCountedR: formatMoney(cash.counted),
     expectedR: formatMoney(cash.expected),
-    varianceR: signedAmount(cash.variance, '+R0.00'),
+    varianceR: plainVariance(cash.variance, '+R0.00'),
     cardCountedR: formatMoney(card.counted),
     otherCountedR: formatMoney(roundCents(grand.counted - cash.counted - card.counted)),
     grandCountedR: formatMoney(grand.counted),
     grandExpectedR: formatMoney(grand.expected),
-    grandVarianceR: signedAmount(grand.variance, '+R0.00'),
+    grandVarianceR: plainVariance(grand.variance, '+R0.00'),
     counts: denominationsOf(entry.coins).map(({ denomination, quantity }) => ({
       denomination,
       quantity,

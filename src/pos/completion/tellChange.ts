@@ -1,4 +1,4 @@
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { notify } from '@/ui/toast'
 import { CHARGE_MESSAGE } from '../cart/cart'
 import type { SaleSnapshot } from '../sale/saleSnapshot'
@@ -21,7 +21,7 @@ export function tellChange(clientSaleId: string, change: number, words = 'Change
   if (latestSale) notify.dismiss(latestSale)
   latestSale = clientSaleId
   if (change <= 0) return
-  notify.success(`${words} ${formatMoney(change)}`, {
+  notify.success(`${words} ${money(change)}`, {
     id: clientSaleId,
     duration: CHANGE_SHOWN_MS,
     classNames: { toast: 'keeps-middle', title: LARGE },
@@ -34,7 +34,7 @@ export function tellSaleDone(clientSaleId: string, text: string, change: number,
   if (change <= 0 || isCounted) return void notify.success(text, { id: clientSaleId })
   notify.success(text, {
     id: clientSaleId,
-    description: `${words} ${formatMoney(change)}`,
+    description: `${words} ${money(change)}`,
     classNames: {
       toast: 'keeps-middle',
       content: 'flex flex-wrap items-center justify-between gap-x-3',

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { formatSignedMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { ReasonField } from '@/terminal/pastDay/ReasonField'
 import { Alert } from '@/ui/Alert'
 import { Badge } from '@/ui/Badge'
@@ -33,7 +33,7 @@ export function ChangePaymentTypeDialog() {
         <DialogHeader>
           <DialogTitle>Correct Payment Type</DialogTitle>
           <DialogDescription>
-            Sale {sale.order_number} · {formatSignedMoney(sale.total_amount)}
+            Sale {sale.order_number} · {money(sale.total_amount)}
           </DialogDescription>
         </DialogHeader>
         <Correction

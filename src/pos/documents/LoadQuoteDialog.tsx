@@ -1,8 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { FileText } from 'lucide-react'
 import { useState } from 'react'
-import { formatMoney } from '@/shared/money'
-import { dateTime, day } from '@/shared/officeText'
+import { dateTime, day, money } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
@@ -129,9 +128,7 @@ function QuoteRow({
           {valid_until && ` · valid until ${day(valid_until)}`}
         </p>
       </div>
-      <span className="font-semibold text-lg tabular-nums">
-        {formatMoney(total_amount, { prefix: 'R ' })}
-      </span>
+      <span className="font-semibold text-lg tabular-nums">{money(total_amount)}</span>
       <Button
         variant="outline"
         className="h-14 w-24"

@@ -1,8 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { ChevronDown, ChevronRight, Pencil, Printer } from 'lucide-react'
 import { useState } from 'react'
-import { formatMoney, formatSignedMoney } from '@/shared/money'
-import { dateTime } from '@/shared/officeText'
+import { dateTime, money } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -57,8 +56,7 @@ export function RecallDocumentRow({ branchId, document }: RowProps) {
             </span>
           </span>
           <span className={cn('font-semibold text-lg tabular-nums', isCredit && 'text-destructive')}>
-            {amount < 0 && '-'}
-            {formatMoney(Math.abs(amount))}
+            {money(amount)}
           </span>
         </button>
         <Button
@@ -93,12 +91,12 @@ function factsOf(document: RecallDocument): [label: string, value: string | null
   const { subtotal, tax_amount, discount_amount, tip_amount, table_number, customer_name } = document.sale
   const { credited, credit_note, total_amount } = document.sale
   return [
-    ['Less credit note', credited ? `${credit_note ?? ''} -${formatMoney(credited)}` : null],
-    ['Paid', credited ? formatSignedMoney(total_amount) : null],
-    ['Subtotal', formatMoney(subtotal)],
-    ['VAT', formatMoney(tax_amount)],
-    ['Discount', formatMoney(discount_amount)],
-    ['Tip', tip_amount ? formatMoney(tip_amount) : null],
+    ['Less credit note', credited ? `${credit_note ?? ''} ${money(-credited)}` : null],
+    ['Paid', credited ? money(total_amount) : null],
+    ['Subtotal', money(subtotal)],
+    ['VAT', money(tax_amount)],
+    ['Discount', money(discount_amount)],
+    ['Tip', tip_amount ? money(tip_amount) : null],
     ['Table', table_number],
     ['Customer', customer_name],
   ]
@@ -146,8 +144,8 @@ function Details({ branchId, document }: RowProps) {
               <tr key={at} className="border-hairline border-b *:py-1.5 last:border-b-0 [&>*+*]:text-right">
                 <td>{name}</td>
                 <td>{quantity}</td>
-                <td>{formatMoney(unitPrice)}</td>
-                <td>{formatMoney(subtotal)}</td>
+                <td>{money(unitPrice)}</td>
+                <td>{money(subtotal)}</td>
               </tr>
             ))}
           </tbody>

@@ -1,7 +1,8 @@
 import { queryClient } from '@/core/routes/queryClient'
 import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
-import { formatMoney, roundCents } from '@/shared/money'
+import { roundCents } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { STANDARD_VAT_RATE } from '@/shared/prices'
 import { type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
@@ -65,7 +66,7 @@ async function allowQuotedPrices(
   const more = given.length > 1 ? ` and ${counted(given.length - 1, 'other line')}` : ''
   const allowed = await allowAtTill(till, 'override_max_discount', {
     title: 'Quoted below the cap',
-    description: `${first.name} at ${formatMoney(first.price)}${more}: more than 20% below the shelf price. Enter a manager PIN to sell at it.`,
+    description: `${first.name} at ${money(first.price)}${more}: more than 20% below the shelf price. Enter a manager PIN to sell at it.`,
   })
   if (!allowed) return false
   auditAtTill(till, {

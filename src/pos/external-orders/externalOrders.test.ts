@@ -43,5 +43,5 @@ it('reads the lines of every channel', () => {
   expect(toKitchenItems({ items })).toMatchObject([
     { productName: 'Latte', quantity: 2, modifiers: [{ name: 'Large' }, { name: 'Oat milk' }] },
   ])
-  expect([formatOrderAmount(12.5, 'ZAR'), formatOrderAmount(12.5, 'USD')]).toEqual(['R 12.50', 'USD 12.50'])
+  expect([formatOrderAmount(12.5, 'ZAR'), formatOrderAmount(12.5, 'USD')]).toEqual(['R12.50', 'USD 12.50'])
 })

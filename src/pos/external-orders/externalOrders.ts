@@ -1,7 +1,7 @@
 import type { Row } from '@/core/writes'
 import type { KitchenItem } from '@/printing/templates/slipRecord'
 import { modifierNames } from '@/shared/modifierNames'
-import { formatMoney } from '@/shared/money'
+import { formatMoney, spaced } from '@/shared/money'
 
 /*
  * Orders that are handed in from outside, mostly by the members' app. The branch's own web shop and the delivery platforms have
@@ -80,10 +80,8 @@ export const needsCancelAndVoid = (
 ): boolean =>
   isLinkedToSale(order) && isOpen(order) && !['paid', 'refunded'].includes(order.payment_state ?? '')
 
-const AMOUNT_PREFIXES: Record<string, string> = { ZAR: 'R ' }
-
 export const formatOrderAmount = (amount: number | null | undefined, currency: string): string =>
-  formatMoney(amount ?? 0, { prefix: AMOUNT_PREFIXES[currency] ?? `${currency} ` })
+  spaced(formatMoney(amount ?? 0, { prefix: currency === 'ZAR' ? 'R' : `${currency} ` }))
 
 /** "18:30" on the clock of the shop, whatever that of the device says. Empty for a time that is none. */
 export function formatPromisedTime(

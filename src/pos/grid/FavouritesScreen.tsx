@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { getThumbUrl } from '@/terminal/catalogue/productImageCache'
 import type { PosDepartment } from '@/terminal/catalogue/usePosDepartments'
@@ -160,7 +160,7 @@ function FavouriteItem({ row, look, onPress }: FavouriteItemProps) {
         {tileName(product.name) || 'Unnamed'}
       </span>
       <span className="mt-auto text-card-foreground tabular-nums">
-        {formatMoney(price) + perUnit(typedUnitOf(product))}
+        {money(price) + perUnit(typedUnitOf(product))}
       </span>
     </button>
   )

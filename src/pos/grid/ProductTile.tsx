@@ -1,6 +1,6 @@
 import { ArrowLeft, Layers } from 'lucide-react'
 import { type CSSProperties, type MouseEvent, memo, useDeferredValue, useRef } from 'react'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { fastTapHandlers } from '@/ui/fastTap'
 import { perUnit, typedUnitOf } from '../cart/typedQuantity'
@@ -86,7 +86,7 @@ export const ProductTile = memo(function ProductTile(props: ProductTileProps) {
       {hasPicture && <ProductTileImage key={product.image_url} src={product.image_url} />}
       <span className={(product.image_url ? SHORT : LONG) + text}>{tileName(product.name)}</span>
       <span className={PRICE + text}>
-        {formatMoney(row.price)}
+        {money(row.price)}
         <span className={own ? 'text-xs' : INCL}>{perUnit(typedUnitOf(product))} incl.</span>
       </span>
       {!own && product.category && (
@@ -115,7 +115,7 @@ export const ComboTile = memo(function ComboTile({ combo, isInstant, onPress }: 
     >
       <span className={`${LONG} text-card-foreground`}>{combo.name}</span>
       <span className={`${PRICE} text-card-foreground`}>
-        {formatMoney(combo.price)} <span className={INCL}>incl.</span>
+        {money(combo.price)} <span className={INCL}>incl.</span>
       </span>
       <span className={CATEGORY}>
         <Layers aria-hidden className={ICON} />

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { ScanBarcode } from 'lucide-react'
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { searchCatalogue } from '@/terminal/catalogue/catalogueView'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
@@ -124,9 +124,7 @@ function StockMatchTile({ row, quantity, onPress }: StockMatchTileProps) {
         <span className="truncate font-mono text-muted-foreground text-xs">
           {product.plu_code || product.barcode || product.sku}
         </span>
-        <span className="font-semibold tabular-nums">
-          {formatMoney(price) + perUnit(typedUnitOf(product))}
-        </span>
+        <span className="font-semibold tabular-nums">{money(price) + perUnit(typedUnitOf(product))}</span>
       </span>
     </button>
   )

@@ -1,6 +1,6 @@
 import { Trash2 } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { formatSignedMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { normaliseCartLines } from '../cart/cartLine'
@@ -41,9 +41,7 @@ export function HeldOrderCard({
           <p className="text-muted-foreground text-sm">{note}</p>
         </div>
         <p className="shrink-0 text-right">
-          <span className="block font-bold text-xl tabular-nums leading-6">
-            {formatSignedMoney(goodsAmount(lines))}
-          </span>
+          <span className="block font-bold text-xl tabular-nums leading-6">{money(goodsAmount(lines))}</span>
           <span className="text-muted-foreground text-sm tabular-nums">{itemsText(count)}</span>
         </p>
       </div>

@@ -1,4 +1,4 @@
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 
 /** What a choice adds to the price, or takes off it; nothing for one that comes with it. */
 export function Adjustment({ amount }: { amount: number | null }) {
@@ -6,7 +6,7 @@ export function Adjustment({ amount }: { amount: number | null }) {
   return (
     <span className="shrink-0 text-muted-foreground tabular-nums">
       {amount > 0 && '+'}
-      {formatMoney(amount)}
+      {money(amount)}
     </span>
   )
 }

@@ -1,6 +1,7 @@
 import { Layers, Package } from 'lucide-react'
 import { useState } from 'react'
-import { formatMoney, roundCents } from '@/shared/money'
+import { roundCents } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { pickRange } from '@/shared/pickRange'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
@@ -46,7 +47,7 @@ function ComboSteps({ comboId, comboName, comboPrice, onConfirm, onCancel }: Com
   const group = groups?.[at]
   const chosen = picksOf(groups ?? [], picks)
   const adjustment = sumAdjustments(chosen)
-  const price = formatMoney(roundCents(comboPrice + adjustment))
+  const price = money(roundCents(comboPrice + adjustment))
   const isLast = groups !== undefined && at === groups.length - 1
   const mostItems = Math.max(...(groups ?? []).map(({ items }) => items.length), 3)
 

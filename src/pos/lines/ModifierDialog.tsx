@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { Check } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import { formatMoney, roundCents } from '@/shared/money'
+import { roundCents } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import {
   Dialog,
@@ -147,7 +148,7 @@ function ChoiceForm({ groups, removable, basePrice, onConfirm }: ChoiceFormProps
         <div className="shrink-0">
           <p className="text-muted-foreground text-sm">Total</p>
           <p className="font-bold text-2xl tabular-nums leading-7">
-            {formatMoney(roundCents(basePrice + adjustment))}
+            {money(roundCents(basePrice + adjustment))}
           </p>
         </div>
         <p className="min-w-0 flex-1 text-right text-sm text-warning">

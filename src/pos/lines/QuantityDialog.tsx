@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { isAndroidTerminal } from '@/core/shell/platform'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
@@ -37,7 +37,7 @@ export function QuantityDialog({ open, onOpenChange, ...form }: QuantityDialogPr
         <DialogHeader>
           <DialogTitle className="line-clamp-2 text-3xl leading-9 tracking-tight">{form.name}</DialogTitle>
           <DialogDescription className="text-lg tabular-nums">
-            {formatMoney(Math.abs(form.price)) + (perUnit(form.unit) || ' each')}
+            {money(Math.abs(form.price)) + (perUnit(form.unit) || ' each')}
           </DialogDescription>
         </DialogHeader>
         <DialogBody className="flex flex-col sm:pr-2 sm:pb-2">
@@ -64,7 +64,7 @@ function QuantityForm({ price, unit, typed = 0, onEnter, back }: QuantityFormPro
   const units = unit && unit !== 'each' && quantity > HEAVIEST_ON_SCALE ? SMALL_AND_LARGE[unit] : null
   const [doubted, setDoubted] = useState('')
   const isDoubted = units !== null && doubted === text
-  const amount = formatMoney(Math.abs(lineAmount({ price, quantity: quantity || typed })))
+  const amount = money(Math.abs(lineAmount({ price, quantity: quantity || typed })))
   return (
     <form
       className={FIELDS_BESIDE}

@@ -1,6 +1,6 @@
 import { Package } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { type ChosenUnit, plainItem, unitsOf, useSellUnits } from './sellUnits'
 
@@ -57,7 +57,7 @@ export function UnitPickerDialog({ open, onOpenChange, onSelect, ...product }: U
               <span>
                 {unit.unitName} <span className="text-muted-foreground">({unit.quantityPerUnit}x)</span>
               </span>
-              <span className="font-semibold tabular-nums">{formatMoney(unit.unitPrice)}</span>
+              <span className="font-semibold tabular-nums">{money(unit.unitPrice)}</span>
             </button>
           ))}
         </DialogBody>

@@ -2,7 +2,8 @@ import { Receipt, Trash2 } from 'lucide-react'
 import { type ComponentProps, useState } from 'react'
 import { useOnline } from '@/core/connectivity/useOnline'
 import { counted } from '@/shared/counted'
-import { formatMoney, roundCents } from '@/shared/money'
+import { roundCents } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -117,8 +118,8 @@ function OpenTabs({
       </DialogBody>
       {tabs && tabs.length > 0 && (
         <DialogFooter className="tabular-nums sm:justify-start">
-          Total: {formatMoney(roundCents(tabs.reduce((sum, { total_amount }) => sum + total_amount, 0)))}{' '}
-          across {counted(tabs.length, 'tab')}
+          Total: {money(roundCents(tabs.reduce((sum, { total_amount }) => sum + total_amount, 0)))} across{' '}
+          {counted(tabs.length, 'tab')}
         </DialogFooter>
       )}
     </>
@@ -138,8 +139,8 @@ const agreesToDelete = ({ order_number, total_amount }: OpenTab) =>
     title: 'Delete Tab?',
     consequence: (
       <>
-        This will permanently delete tab <strong>{order_number}</strong> ({formatMoney(total_amount)}). This
-        action cannot be undone. Use <strong>Void</strong> instead if you need an audit trail.
+        This will permanently delete tab <strong>{order_number}</strong> ({money(total_amount)}). This action
+        cannot be undone. Use <strong>Void</strong> instead if you need an audit trail.
       </>
     ),
     action: 'Delete Permanently',
@@ -165,7 +166,7 @@ function TabRow({
         {tab.customer_name && <p className="text-sm tabular-nums">{tab.order_number}</p>}
         <TabNote tab={tab} />
       </div>
-      <span className="font-semibold text-lg tabular-nums">{formatMoney(tab.total_amount)}</span>
+      <span className="font-semibold text-lg tabular-nums">{money(tab.total_amount)}</span>
       <TabKey disabled={isBusy} onClick={() => onRecall(tab)}>
         Recall & Pay
       </TabKey>

@@ -1,6 +1,6 @@
 import { formatDistanceToNow } from 'date-fns'
 import { ArrowLeft } from 'lucide-react'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { DialogBody, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
@@ -80,9 +80,9 @@ export function TabDetails({ branchId, tab, isBusy, onRecall, onVoid, onDelete, 
         </ul>
         <dl className="grid grid-cols-[1fr_auto] gap-y-1 border-t pt-3 text-right tabular-nums">
           <dt className="text-left">Subtotal</dt>
-          <dd>{formatMoney(tab.subtotal)}</dd>
+          <dd>{money(tab.subtotal)}</dd>
           <dt className="text-left font-semibold text-lg">Total</dt>
-          <dd className="font-semibold text-2xl">{formatMoney(tab.total_amount)}</dd>
+          <dd className="font-semibold text-2xl">{money(tab.total_amount)}</dd>
         </dl>
       </DialogBody>
       <DialogFooter>
@@ -117,7 +117,7 @@ const Line = ({ line }: { line: CartLine }) => (
       {perUnit(line.typedUnit) ? '' : '×'}
       {quantityText(line.quantity, line.typedUnit)}
     </span>
-    <span className="w-24 text-right font-medium">{formatMoney(lineAmount(line))}</span>
+    <span className="w-24 text-right font-medium">{money(lineAmount(line))}</span>
   </li>
 )
 

@@ -1,6 +1,6 @@
 import { Lock, Minus, NotebookPen, Plus, Trash2, Undo2 } from 'lucide-react'
 import { memo } from 'react'
-import { formatMoney, formatSignedMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -46,11 +46,11 @@ export const OrderLine = memo(function OrderLine({ line, index, ...actions }: Or
         {/* The amounts stand below each other, beside the buttons. */}
         <p className="flex flex-wrap items-baseline gap-x-2 text-muted-foreground text-sm tabular-nums leading-5">
           <span className="whitespace-nowrap">
-            {formatSignedMoney(line.price) + (perUnit(typedUnit) || ' ea')}
+            {money(line.price) + (perUnit(typedUnit) || ' ea')}
             <span className="sr-only"> · </span>
           </span>
           <span className="ml-auto font-semibold text-base text-foreground leading-5">
-            {formatSignedMoney(lineAmount(line))}
+            {money(lineAmount(line))}
           </span>
         </p>
       </div>
@@ -149,7 +149,7 @@ function LineDetails({ line }: { line: CartLine }) {
         return (
           <li key={modifier.modifierItemId ?? modifier.name}>
             + {modifier.name}
-            {price > 0 && ` (+${formatMoney(price)})`}
+            {price > 0 && ` (+${money(price)})`}
           </li>
         )
       })}
@@ -165,7 +165,7 @@ function LineDetails({ line }: { line: CartLine }) {
       {comboSelections?.map(({ groupName, productId, productName, priceAdjustment = 0 }) => (
         <li key={`${groupName}${productId}`}>
           ▸ {groupName}: {productName}
-          {priceAdjustment !== 0 && ` (${priceAdjustment > 0 ? '+' : ''}${formatMoney(priceAdjustment)})`}
+          {priceAdjustment !== 0 && ` (${priceAdjustment > 0 ? '+' : ''}${money(priceAdjustment)})`}
         </li>
       ))}
       {refundRef && <li>Orig: {refundRef}</li>}

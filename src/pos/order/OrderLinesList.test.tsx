@@ -63,7 +63,7 @@ it('keeps a paid online line and refunded goods as they are', () => {
       expect(screen.getByRole('button', { name: `${action}: ${name}` })).toBeDisabled()
     }
   }
-  expect(screen.getByText('-R50.00')).toBeVisible()
+  expect(screen.getByText('−R50.00')).toBeVisible()
 })
 
 it('names a scanned pack as one on the order and on the receipt, and a chosen unit once', () => {

@@ -1,5 +1,6 @@
 import { X } from 'lucide-react'
-import { formatMoney, formatSignedMoney, roundCents } from '@/shared/money'
+import { roundCents } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { LargeAmount } from '@/ui/LargeAmount'
 import { itemsText } from '../cart/itemsText'
@@ -29,16 +30,16 @@ export function OrderTotalsBlock({ totals, split, onRemoveDiscount }: OrderTotal
             <X aria-hidden />
             Discount
           </Button>
-          -{formatMoney(discountAmount)}
+          {money(-discountAmount)}
         </div>
       )}
-      {tipAmount > 0 && <Row label="Tip" amount={formatMoney(tipAmount)} />}
-      {loyaltyDiscount > 0 && <Row label="Loyalty Discount" amount={`-${formatMoney(loyaltyDiscount)}`} />}
+      {tipAmount > 0 && <Row label="Tip" amount={money(tipAmount)} />}
+      {loyaltyDiscount > 0 && <Row label="Loyalty Discount" amount={money(-loyaltyDiscount)} />}
       {split && split.paid.length > 0 && <PaidBills split={split} />}
       <div className="flex items-baseline gap-2">
         <span className="font-semibold text-lg">Total</span>
         <output className="contents">
-          <LargeAmount className="text-5xl leading-12 tracking-tight">{formatSignedMoney(total)}</LargeAmount>
+          <LargeAmount className="text-5xl leading-12 tracking-tight">{money(total)}</LargeAmount>
         </output>
       </div>
     </div>
@@ -53,7 +54,7 @@ function PaidBills({ split: { amounts, paid } }: { split: SplitSale }) {
       <span>
         {paid.length} of {amounts.length} bills paid
       </span>
-      <span>{formatMoney(due)} left</span>
+      <span>{money(due)} left</span>
     </p>
   )
 }

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { memo } from 'react'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { useTerminalSettings } from '@/terminal/settings/useTerminalSettings'
 import { Button } from '@/ui/Button'
 import type { SelectedPatron, TillPatronAccount } from '../sale/saleSnapshot'
@@ -51,7 +51,7 @@ export const PatronBlock = memo(function PatronBlock(props: PatronBlockProps) {
         </p>
         {account?.status === 'active' && (
           <p className="truncate tabular-nums">
-            Acct: {formatMoney(account.balance)} / {formatMoney(account.credit_limit)}
+            Acct: {money(account.balance)} / {money(account.credit_limit)}
           </p>
         )}
         {priceLevelName && canApplyPriceLevel && <p className="truncate">{priceLevelName}</p>}

@@ -1,6 +1,6 @@
 import type { ComponentProps, ReactNode } from 'react'
 import { TierBadge } from '@/patrons/loyalty/TierBadge'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import type { SelectedPatron } from '../sale/saleSnapshot'
 
@@ -70,7 +70,7 @@ export function ClientCard({ client, onClick }: { client: SelectedPatron; onClic
       figure={
         <>
           Credit limit
-          <span className={FIGURE}>{formatMoney(client.credit_limit, { prefix: 'R ' })}</span>
+          <span className={FIGURE}>{money(client.credit_limit)}</span>
         </>
       }
     />

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { formatMoney, roundCents } from '@/shared/money'
+import { roundCents } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { Field } from '@/ui/Field'
 import { LargeAmount } from '@/ui/LargeAmount'
@@ -41,12 +42,10 @@ export function CardPayment({ total, isBusy, complete, back, onTender }: StepPro
           Card Payment
           {tip > 0 && <span>Total to charge on card</span>}
         </span>
-        <LargeAmount className="text-7xl leading-none tracking-tighter">
-          {formatMoney(total + tip)}
-        </LargeAmount>
+        <LargeAmount className="text-7xl leading-none tracking-tighter">{money(total + tip)}</LargeAmount>
         {/* Keeps its place while there is no tip, so that nothing moves under a finger. */}
         <span className="block min-h-6 text-right text-muted-foreground tabular-nums">
-          {tip > 0 && `${formatMoney(total)} sale + ${formatMoney(tip)} tip`}
+          {tip > 0 && `${money(total)} sale + ${money(tip)} tip`}
         </span>
       </div>
       <div className="grid content-end gap-3 tight:gap-1.5 sm:col-start-1 sm:row-start-1">
@@ -92,12 +91,12 @@ export function CardPayment({ total, isBusy, complete, back, onTender }: StepPro
             disabled={isBusy}
             onClick={() => complete({ paymentMethod: 'card' })}
           >
-            Exact — {formatMoney(total)}
+            Exact — {money(total)}
           </Button>
         )}
       </div>
       <Button type="submit" autoFocus className={SUBMIT} disabled={isBusy}>
-        {tip > 0 ? `Pay ${formatMoney(total + tip)} with Tip` : `Exact — ${formatMoney(total)}`}
+        {tip > 0 ? `Pay ${money(total + tip)} with Tip` : `Exact — ${money(total)}`}
       </Button>
     </form>
   )

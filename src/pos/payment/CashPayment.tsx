@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { isAndroidTerminal } from '@/core/shell/platform'
-import { formatMoney, roundCents } from '@/shared/money'
+import { roundCents } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/Input'
@@ -74,7 +75,7 @@ export function CashPayment({ total, isBusy, complete, back, onTender }: StepPro
             className="col-span-2 h-14 text-xl tight:col-span-4 tight:h-12"
             onPress={() => setText(total.toFixed(2))}
           >
-            Exact — {formatMoney(total)}
+            Exact — {money(total)}
           </KeypadKey>
           <KeypadKey className="h-14 text-xl tight:col-span-2 tight:h-12" onPress={() => setText('')}>
             Clear
@@ -83,7 +84,7 @@ export function CashPayment({ total, isBusy, complete, back, onTender }: StepPro
         <div role="status">
           <span className="flex justify-between font-medium">
             Change Due
-            {!isEnough && tendered > 0 && <span>{formatMoney(-change)} short</span>}
+            {!isEnough && tendered > 0 && <span>{money(-change)} short</span>}
           </span>
           <LargeAmount
             className={cn(
@@ -91,7 +92,7 @@ export function CashPayment({ total, isBusy, complete, back, onTender }: StepPro
               !isEnough && 'text-muted-foreground',
             )}
           >
-            {formatMoney(Math.max(0, change))}
+            {money(Math.max(0, change))}
           </LargeAmount>
         </div>
       </div>

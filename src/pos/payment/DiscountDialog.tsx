@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { formatMoney, roundCents } from '@/shared/money'
+import { roundCents } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Field } from '@/ui/Field'
@@ -98,10 +99,10 @@ export function DiscountDialog({ open, onOpenChange, subtotal, onApply }: Discou
             <div className="grid gap-1 rounded-lg bg-muted px-4 py-3" role="status">
               <span className="flex items-baseline justify-between">
                 Discount Amount
-                <span className="font-bold text-3xl tabular-nums">-{formatMoney(amount)}</span>
+                <span className="font-bold text-3xl tabular-nums">{money(-amount)}</span>
               </span>
               <span className="text-muted-foreground tabular-nums">
-                New subtotal: {formatMoney(roundCents(subtotal - amount))}
+                New subtotal: {money(roundCents(subtotal - amount))}
               </span>
             </div>
           </DialogBody>

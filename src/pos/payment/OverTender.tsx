@@ -1,4 +1,4 @@
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { LargeAmount } from '@/ui/LargeAmount'
 import type { StepProps } from './tenderChoice'
@@ -14,11 +14,9 @@ export function OverTender({ total, tendered, change, isBusy, complete, back }: 
     <div className="grid flex-1 gap-4 max-sm:grid-rows-[1fr_auto_auto] sm:grid-cols-[1fr_22.9375rem] sm:grid-rows-[1fr_auto] sm:gap-x-6">
       <div className="grid content-end gap-1 text-lg sm:col-span-2">
         <p className="text-muted-foreground">
-          Customer tendered {formatMoney(tendered)} for {formatMoney(total)}
+          Customer tendered {money(tendered)} for {money(total)}
         </p>
-        <p className="font-semibold text-3xl tabular-nums tracking-tight">
-          Over-tender: {formatMoney(change)}
-        </p>
+        <p className="font-semibold text-3xl tabular-nums tracking-tight">Over-tender: {money(change)}</p>
         <p>Is the extra amount change or a tip?</p>
       </div>
       {/* What is nearly always the answer lies where the last touch was. */}
@@ -30,7 +28,7 @@ export function OverTender({ total, tendered, change, isBusy, complete, back }: 
       >
         Give Change
         <LargeAmount className="w-full flex-none text-center text-7xl leading-none tracking-tighter">
-          {formatMoney(change)}
+          {money(change)}
         </LargeAmount>
       </Button>
       <div className="flex items-end justify-between gap-2 sm:col-start-1 sm:row-start-2">
@@ -44,7 +42,7 @@ export function OverTender({ total, tendered, change, isBusy, complete, back }: 
           onClick={() => complete({ paymentMethod: 'cash', cashTendered: tendered, tipAmount: change })}
         >
           Add as Tip
-          <span className="text-muted-foreground tabular-nums">{formatMoney(change)}</span>
+          <span className="text-muted-foreground tabular-nums">{money(change)}</span>
         </Button>
       </div>
     </div>

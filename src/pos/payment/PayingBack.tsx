@@ -1,4 +1,4 @@
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import type { PaidBack } from '../sale/payingBack'
 import { CashOrCard } from './TenderStep'
@@ -23,7 +23,7 @@ export function PayingBack({
       <ul className="grid gap-1 text-lg tabular-nums">
         {Object.entries(PLACES).map(([place, text]) => {
           const amount = credits[place as keyof typeof PLACES]
-          return amount > 0 && <li key={place}>{`${formatMoney(amount)} ${text}`}</li>
+          return amount > 0 && <li key={place}>{`${money(amount)} ${text}`}</li>
         })}
       </ul>
       {rest > 0 ? (

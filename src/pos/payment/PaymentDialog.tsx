@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { formatMoney, spaced } from '@/shared/money'
+import { spaced } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { confirm } from '@/ui/confirm'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
@@ -72,7 +73,7 @@ export function PaymentDialog({
           )}
           {offer.paidOnline ? (
             <p className="text-lg" role="status">
-              {formatMoney(offer.paidOnline)} was paid online.
+              {money(offer.paidOnline)} was paid online.
             </p>
           ) : null}
           <PaymentSteps key={bill?.number} {...offer} isBusy={isBusy} complete={complete} />
@@ -87,14 +88,14 @@ const isDoubtful = ({ tipAmount = 0 }: PaymentChoice, total: number) => tipAmoun
 
 const confirmTip = ({ tipAmount }: PaymentChoice, total: number) =>
   confirm({
-    title: `A tip of ${formatMoney(tipAmount)}?`,
-    consequence: `It is more than the bill of ${formatMoney(total)}.`,
+    title: `A tip of ${money(tipAmount)}?`,
+    consequence: `It is more than the bill of ${money(total)}.`,
     action: 'Take the Tip',
   })
 
 function titleOf({ total, paidBack }: Pick<TenderProps, 'total' | 'paidBack'>): string {
-  if (!paidBack) return `Payment — ${formatMoney(total)}`
-  return paidBack.rest > 0 ? `Give back ${formatMoney(paidBack.rest)}` : 'Nothing to hand over'
+  if (!paidBack) return `Payment — ${money(total)}`
+  return paidBack.rest > 0 ? `Give back ${money(paidBack.rest)}` : 'Nothing to hand over'
 }
 
 const STEPS = { cash: CashPayment, card: CardPayment, split: SplitPayment }

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { formatMoney, roundCents } from '@/shared/money'
+import { roundCents } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { Input } from '@/ui/Input'
 import { Label } from '@/ui/Label'
@@ -40,7 +41,7 @@ export function SplitPayment({ total, isBusy, complete, back, onTender }: StepPr
       }}
     >
       <div className="grid content-end gap-4 tight:gap-2 sm:col-start-2">
-        <p className="text-muted-foreground">Split total of {formatMoney(total)} between cash and card</p>
+        <p className="text-muted-foreground">Split total of {money(total)} between cash and card</p>
         <div className="grid gap-1.5">
           <Label htmlFor="split-cash">Cash Amount</Label>
           <Input
@@ -67,7 +68,7 @@ export function SplitPayment({ total, isBusy, complete, back, onTender }: StepPr
           />
         </div>
         <p role="status" className={`min-h-12 ${cashText ? 'text-destructive' : 'text-muted-foreground'}`}>
-          {!isWhole && `Split amounts must equal ${formatMoney(total)} (currently ${formatMoney(sum)})`}
+          {!isWhole && `Split amounts must equal ${money(total)} (currently ${money(sum)})`}
         </p>
       </div>
       <NumericKeypad

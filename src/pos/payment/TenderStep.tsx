@@ -9,7 +9,8 @@ import {
   UserRound,
 } from 'lucide-react'
 import type { ComponentProps, KeyboardEvent } from 'react'
-import { formatMoney, roundCents } from '@/shared/money'
+import { roundCents } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import type { AppliedVoucher, CartState } from '../cart/cart'
 import type { PaidBack } from '../sale/payingBack'
@@ -128,7 +129,7 @@ export function TenderStep({
           <Tender
             icon={Ticket}
             name="Take Voucher Off"
-            note={`${formatMoney(voucher.amount)} is paid with it`}
+            note={`${money(voucher.amount)} is paid with it`}
             disabled={isBusy}
             onPress={onVoucherOff}
           />
@@ -177,7 +178,7 @@ const noteOf = (...parts: string[]) => parts.map((part) => part.replace(': ', ':
 
 function accountNote({ patronName, balance, credit_limit }: TillPatronAccount): string {
   const available = Math.max(0, credit_limit - balance)
-  return noteOf(patronName ?? 'Account', `Bal: ${formatMoney(balance)}`, `Avail: ${formatMoney(available)}`)
+  return noteOf(patronName ?? 'Account', `Bal: ${money(balance)}`, `Avail: ${money(available)}`)
 }
 
 const isOverLimit = ({ balance, credit_limit }: TillPatronAccount, total: number) =>
@@ -189,9 +190,9 @@ const isShort = ({ balance }: TillAppWallet, total: number) => balance + 0.005 <
 const canPay = (wallet: TillAppWallet, total: number) => wallet.status === 'active' && !isShort(wallet, total)
 
 function walletNote(wallet: TillAppWallet, total: number): string {
-  const parts = [wallet.memberName || 'App member', `Wallet: ${formatMoney(wallet.balance)}`]
+  const parts = [wallet.memberName || 'App member', `Wallet: ${money(wallet.balance)}`]
   if (wallet.status !== 'active') parts.push('wallet not active')
-  else if (isShort(wallet, total)) parts.push(`short ${formatMoney(total - wallet.balance)}`)
+  else if (isShort(wallet, total)) parts.push(`short ${money(total - wallet.balance)}`)
   return noteOf(...parts)
 }
 

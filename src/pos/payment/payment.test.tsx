@@ -107,7 +107,7 @@ it('asks before it takes a tip that is larger than the bill', async () => {
   await userEvent.type(screen.getByLabelText('Tip Amount'), '3842{Enter}')
   await userEvent.keyboard('{Enter}')
   expect(paid).not.toHaveBeenCalled()
-  await press('Pay R3859.99 with Tip', 'Take the Tip')
+  await press('Pay R3\u00a0859.99 with Tip', 'Take the Tip')
   await waitFor(() => expect(paid.mock.calls).toEqual([[{ paymentMethod: 'card', tipAmount: 3842 }]]))
 })
 
@@ -210,7 +210,7 @@ describe('a discount', () => {
     const onApply = vi.fn()
     render(<DiscountDialog open onOpenChange={() => {}} subtotal={115} onApply={onApply} />)
     await press('10%')
-    expect(screen.getByText('-R11.50')).toBeVisible()
+    expect(screen.getByText('−R11.50')).toBeVisible()
     expect(button('Apply Discount')).toBeDisabled()
     // The simulated page can't scroll.
     Element.prototype.scrollIntoView = () => {}

@@ -3,7 +3,8 @@ import { useState } from 'react'
 import { printPayoutSlip } from '@/printing/slips/payoutSlip'
 import { clockTime } from '@/shared/clockTime'
 import { failureText } from '@/shared/failures/failures'
-import { formatMoney, roundCents } from '@/shared/money'
+import { roundCents } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import type { CachedPayout } from '@/terminal/cashup/drawerPayouts'
 import { Button } from '@/ui/Button'
 import { notify } from '@/ui/toast'
@@ -26,7 +27,7 @@ interface DrawerPayoutsListProps {
 export function DrawerPayoutsList({ payouts, accounts, onChanged, onEdit, isBusy }: DrawerPayoutsListProps) {
   const till = useTill()
   const [voiding, setVoiding] = useState<CachedPayout | null>(null)
-  const total = formatMoney(roundCents(payouts.reduce((sum, { amount }) => sum + (amount || 0), 0)))
+  const total = money(roundCents(payouts.reduce((sum, { amount }) => sum + (amount || 0), 0)))
   if (payouts.length === 0) {
     return (
       <p className="rounded-md border border-dashed px-4 py-8 text-center text-muted-foreground">
@@ -53,12 +54,12 @@ export function DrawerPayoutsList({ payouts, accounts, onChanged, onEdit, isBusy
       </h3>
       <ul className="min-h-0 overflow-y-auto overscroll-contain">
         {payouts.map((payout) => {
-          const keys = { isBusy, name: payout.reason || formatMoney(payout.amount) }
+          const keys = { isBusy, name: payout.reason || money(payout.amount) }
           return (
             <li key={payout.id} className="border-hairline border-b py-2">
               <div className="flex items-baseline justify-between gap-3">
                 <p className="wrap-anywhere min-w-0">{payout.reason || '—'}</p>
-                <p className="shrink-0 font-semibold tabular-nums">−{formatMoney(payout.amount)}</p>
+                <p className="shrink-0 font-semibold tabular-nums">{money(-payout.amount)}</p>
               </div>
               <div className="flex items-center gap-1">
                 <p className="wrap-anywhere min-w-0 flex-1 text-muted-foreground text-sm tabular-nums">

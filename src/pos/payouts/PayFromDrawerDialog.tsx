@@ -3,7 +3,7 @@ import { LoaderCircle } from 'lucide-react'
 import { useState } from 'react'
 import { printPayoutSlip } from '@/printing/slips/payoutSlip'
 import { failureText } from '@/shared/failures/failures'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { backendNow } from '@/terminal/backendClock'
 import type { CachedPayout } from '@/terminal/cashup/drawerPayouts'
 import { Button } from '@/ui/Button'
@@ -206,7 +206,7 @@ function usePayoutForm(
 }
 
 function tellSaved({ kind, amount }: PayoutForm, isBooked: boolean): void {
-  const sum = formatMoney(amountOf(amount))
+  const sum = money(amountOf(amount))
   if (isBooked) {
     notify.success(`${PAYOUT_KINDS[kind].name} of ${sum} logged`)
     return

@@ -1,4 +1,4 @@
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { ReasonField } from '@/terminal/pastDay/ReasonField'
 import { Field } from '@/ui/Field'
 import { Input } from '@/ui/Input'
@@ -62,7 +62,7 @@ const nothing = (label: string) => [{ value: '', label, disabled: true }]
 function PettyFields({ form, onChange, accounts }: PayoutFieldsProps) {
   const pettyCash = (accounts?.pettyCash ?? []).map(({ id, name, current_balance }) => ({
     value: id,
-    label: `${name} — balance ${formatMoney(current_balance)}`,
+    label: `${name} — balance ${money(current_balance)}`,
   }))
   const expenses = (accounts?.expenses ?? []).map(({ id, account_code, name }) => ({
     value: id,

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import type { CachedPayout } from '@/terminal/cashup/drawerPayouts'
 import { voidDrawerPayout } from '@/terminal/cashup/offlineDrawerPayouts'
 import {
@@ -49,7 +49,7 @@ export function VoidPayoutQuestion({ payout, onClose, onVoided }: VoidPayoutQues
         <AlertDialogHeader>
           <AlertDialogTitle>Void this pay-out?</AlertDialogTitle>
           <AlertDialogDescription>
-            This will reverse {formatMoney(shown?.amount)} ({shown?.kind || 'payout'})
+            This will reverse {money(shown?.amount)} ({shown?.kind || 'payout'})
             {shown?.reason && ` — “${shown.reason}”`}. The petty cash balance or supplier payment created with
             this entry will also be reversed. This action is logged.
           </AlertDialogDescription>

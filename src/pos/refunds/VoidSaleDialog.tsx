@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Input } from '@/ui/Input'
@@ -42,9 +42,7 @@ export default function VoidSaleDialog() {
               <span className="block font-semibold text-lg">Order: {input.orderNumber}</span>
               This will void the entire transaction.
             </p>
-            <p className="font-semibold text-3xl tabular-nums tracking-tight">
-              {formatMoney(input.totalAmount)}
-            </p>
+            <p className="font-semibold text-3xl tabular-nums tracking-tight">{money(input.totalAmount)}</p>
           </div>
           <section aria-label="Reason" className="grid gap-2">
             <h3 className="font-medium">Reason</h3>

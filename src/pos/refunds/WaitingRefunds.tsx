@@ -1,4 +1,4 @@
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { State } from '@/ui/State'
 import type { RefundableSale } from './refundChoice'
@@ -23,7 +23,7 @@ export function WaitingRefunds({ refunds, isBusy, onResume }: WaitingRefundsProp
           <li key={refundId} className="flex items-center gap-3 border-hairline border-b py-2">
             <span className="min-w-0 flex-1 tabular-nums">
               <span className="font-semibold text-lg">
-                {formatMoney(isOwed ? totalAmount : (voucher?.left ?? 0))}
+                {money(isOwed ? totalAmount : (voucher?.left ?? 0))}
               </span>{' '}
               {refundNumber}
               <span className="block text-sm">

@@ -1,7 +1,7 @@
 import { APP_VERSION, MIN_EDGE_REFUND_VERSION, supportsEdgeRefund } from '@/core/appVersion'
 import { failureText } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import { requestPayment } from '../completion/requestPayment'
@@ -124,7 +124,7 @@ async function handOver(till: Till, refund: RefundToHandOver): Promise<void> {
   if (paidSaleId) {
     if (!voucher || voucher.left <= 0) {
       notify.success('Refund Processed', {
-        description: `${refundNumber} — ${formatMoney(totalAmount)} went back to where the sale was paid from.`,
+        description: `${refundNumber} — ${money(totalAmount)} went back to where the sale was paid from.`,
       })
       return
     }
@@ -132,7 +132,7 @@ async function handOver(till: Till, refund: RefundToHandOver): Promise<void> {
     const tell = (what: string) =>
       notify.success('Voucher Refund Processed', {
         id: code,
-        description: `${code} — ${formatMoney(amount)} ${what} for next use`,
+        description: `${code} — ${money(amount)} ${what} for next use`,
       })
     tell('voucher')
     const isPrinted = await printVoucher(till.read().place, {
@@ -151,7 +151,7 @@ async function handOver(till: Till, refund: RefundToHandOver): Promise<void> {
   const { rest } = paidBack(refundLines(refund), totalAmount)
   const via = rest > 0 ? ` via ${TENDERS[tender]}` : ''
   notify.success('Refund Added to Till', {
-    description: `${refundNumber} — ${formatMoney(totalAmount)} credit${via}. Customer can swap or complete.`,
+    description: `${refundNumber} — ${money(totalAmount)} credit${via}. Customer can swap or complete.`,
   })
   // Most people want their money. Who wants other goods for it closes the payment and goes on with the order.
   if (isAlone) requestPayment(till)

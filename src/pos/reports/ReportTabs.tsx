@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { formatQuantity } from '@/printing/escpos/lines'
-import { formatMoney } from '@/shared/money'
+import { spaced } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { EmptyState } from '@/ui/EmptyState'
 import { Facts } from '@/ui/Facts'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
@@ -15,9 +16,9 @@ export function SalesSummary({ report }: TabProps) {
   const { totals, methods } = report
   const figures = [
     ['Transactions', totals.count],
-    ['Total Sales', formatMoney(totals.total)],
-    ['VAT', formatMoney(totals.vat)],
-    ['Avg Basket', formatMoney(averageSale(totals))],
+    ['Total Sales', money(totals.total)],
+    ['VAT', money(totals.vat)],
+    ['Avg Basket', money(averageSale(totals))],
   ]
   return (
     <div className="grid gap-6 pt-2">
@@ -33,8 +34,8 @@ export function SalesSummary({ report }: TabProps) {
         <Section title="Financial Breakdown">
           <Facts
             facts={[
-              ...breakdownOf(report).map(([label, value]) => ({ label, value })),
-              { label: 'TOTAL', value: <strong>{formatMoney(totals.total)}</strong> },
+              ...breakdownOf(report).map(([label, value]) => ({ label, value: spaced(value) })),
+              { label: 'TOTAL', value: <strong>{money(totals.total)}</strong> },
             ]}
           />
         </Section>
@@ -42,7 +43,7 @@ export function SalesSummary({ report }: TabProps) {
           <Facts
             facts={methods.map((method) => ({
               label: methodLabel(method),
-              value: formatMoney(method.total),
+              value: money(method.total),
             }))}
           />
         </Section>
@@ -70,7 +71,7 @@ export function ProductsReport({ report: { products } }: TabProps) {
           <TableCell>{name ?? 'Unknown'}</TableCell>
           <TableCell>{category || '—'}</TableCell>
           <TableCell numeric>{formatQuantity(quantity)}</TableCell>
-          <TableCell numeric>{formatMoney(revenue)}</TableCell>
+          <TableCell numeric>{money(revenue)}</TableCell>
         </TableRow>
       ))}
     </Ranking>
@@ -86,9 +87,9 @@ export function StaffReport({ report: { staff } }: TabProps) {
           <TableCell>{at + 1}</TableCell>
           <TableCell>{name ?? 'Unknown'}</TableCell>
           <TableCell numeric>{count}</TableCell>
-          <TableCell numeric>{formatMoney(total)}</TableCell>
-          <TableCell numeric>{formatMoney(averageSale({ total, count, orders }))}</TableCell>
-          <TableCell numeric>{discountText(discount)}</TableCell>
+          <TableCell numeric>{money(total)}</TableCell>
+          <TableCell numeric>{money(averageSale({ total, count, orders }))}</TableCell>
+          <TableCell numeric>{spaced(discountText(discount))}</TableCell>
         </TableRow>
       ))}
     </Ranking>

@@ -1,4 +1,5 @@
-import { formatMoney, roundCents } from '@/shared/money'
+import { roundCents } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import type { TillPatronAccount } from './saleSnapshot'
 
 /** A patron's account, charged for one sale. Repeated under the same id it stands once. */
@@ -57,5 +58,5 @@ export function checkCreditLimit(
   const limit = account.credit_limit || 0
   if (roundCents(account.balance + amount) <= limit) return
   const reason = account.kind === 'debtor' ? 'Charge exceeds credit limit' : 'Over credit limit'
-  throw new ChargeError(`${reason} (${formatMoney(limit)})`, false)
+  throw new ChargeError(`${reason} (${money(limit)})`, false)
 }

@@ -135,7 +135,9 @@ it('holds a debtor to his limit, and has the server write down what he takes', a
     return { ok: true }
   }
   await charge(saleOf(1000, debtor), { chargePatronAccountViaProxy })
-  await expect(charge(saleOf(1000.01, debtor))).rejects.toThrow('Charge exceeds credit limit (R1200.00)')
+  await expect(charge(saleOf(1000.01, debtor))).rejects.toThrow(
+    'Charge exceeds credit limit (R1\u00a0200.00)',
+  )
   expect(charged).toEqual([['fc:debtor', 1000]])
   expect(pendingAccountCharges()).toEqual([])
 })

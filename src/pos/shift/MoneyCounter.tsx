@@ -1,7 +1,7 @@
 import { Fragment, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
 import { failureText } from '@/shared/failures/failures'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { PinKeypad, typeOnKeypad } from '@/terminal/staff/PinKeypad'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
@@ -192,7 +192,7 @@ function DenominationTile({ denomination, quantity, isActive, disabled, onChoose
     >
       <span className="grid">
         <span className="font-semibold text-lg">{label}</span>
-        <span className="text-sm tabular-nums opacity-75">{formatMoney(value * quantity)}</span>
+        <span className="text-sm tabular-nums opacity-75">{money(value * quantity)}</span>
       </span>
       <span className={`text-2xl tabular-nums ${quantity === 0 ? 'opacity-75' : ''}`}>{quantity}</span>
     </Button>

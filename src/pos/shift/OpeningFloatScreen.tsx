@@ -2,7 +2,7 @@ import { ArrowLeft, LoaderCircle } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { useAuth } from '@/core/session/AuthProvider'
 import { failureText } from '@/shared/failures/failures'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { isFutureTradingDay, type TradingDate } from '@/shared/tradingDay'
 import { lastStaffId } from '@/terminal/lastStaff'
 import { newCashSessionId } from '@/terminal/sessions/offlineCashSessions'
@@ -48,7 +48,7 @@ export function OpeningFloatScreen({
   // Two taps can come before the screen has been drawn again.
   const hasBegun = useRef(false)
   const float = countedTotal(count)
-  const total = formatMoney(float, { prefix: 'R ' })
+  const total = money(float)
 
   async function start() {
     if (hasBegun.current) return
@@ -100,7 +100,7 @@ export function OpeningFloatScreen({
             </p>
           </div>
           <output className="contents">
-            <LargeAmount className="text-5xl leading-12 tracking-tight">{formatMoney(float)}</LargeAmount>
+            <LargeAmount className="text-5xl leading-12 tracking-tight">{money(float)}</LargeAmount>
           </output>
         </div>
         <Button className="h-18 text-xl" disabled={isOpening || !tradingDate || isClosed} onClick={start}>

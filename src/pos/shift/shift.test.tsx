@@ -40,7 +40,7 @@ it('counts a drawer from the keyboard and opens one shift, however often the but
     />,
   )
   type('6', 'Enter', '1', '2', 'Backspace')
-  const start = screen.getByRole('button', { name: 'Start Shift with R 1300.00' })
+  const start = screen.getByRole('button', { name: 'Start Shift with R1\u00a0300.00' })
   fireEvent.click(start)
   fireEvent.click(start)
   await waitFor(() => expect(onSessionCreated).toHaveBeenCalledExactlyOnceWith('s1', 1300, '2027-01-02'))

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { formatMoney, spaced } from '@/shared/money'
+import { spaced } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import type { CartLine } from '../cart/cartLine'
@@ -41,7 +42,7 @@ export function SplitBillDialog({
       <DialogContent {...TAKES_NO_SCANS} className={SHEET} holdsPage={false} aria-describedby={undefined}>
         <DialogHeader className="low:py-1">
           <DialogTitle className="text-4xl tabular-nums leading-11 max-sm:text-2xl tracking-tight">
-            Split Bill — {spaced(formatMoney(props.total))}
+            Split Bill — {spaced(money(props.total))}
           </DialogTitle>
         </DialogHeader>
         <DialogBody className="flex flex-col overflow-hidden sm:pr-2 sm:pb-2">

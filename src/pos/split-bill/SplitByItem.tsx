@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import type { CartLine } from '../cart/cartLine'
 import { quantityText } from '../cart/typedQuantity'
@@ -52,7 +52,7 @@ export function SplitByItem({ cart, total, guests, onSplit, state }: SplitProps<
           {due.map(({ number, amount }) => (
             <div key={number} className="flex flex-wrap items-baseline justify-between gap-x-1">
               <dt className="text-muted-foreground">Bill {number}</dt>
-              <dd className="font-semibold">{formatMoney(amount)}</dd>
+              <dd className="font-semibold">{money(amount)}</dd>
             </div>
           ))}
         </dl>
@@ -85,7 +85,7 @@ function Item({ line, part, bill, numbers, onChoose, onDivide }: ItemProps) {
       <span className="min-w-40 flex-1 leading-5">
         <span className="break-words font-medium">{name}</span>
         <span className="block text-muted-foreground text-sm tabular-nums">
-          {part ?? `${quantityText(quantity, typedUnit)}x`} {formatMoney(price)}
+          {part ?? `${quantityText(quantity, typedUnit)}x`} {money(price)}
         </span>
       </span>
       {!part && canDivide(line) && (

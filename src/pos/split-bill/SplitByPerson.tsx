@@ -1,5 +1,5 @@
 import { Minus, Plus } from 'lucide-react'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { equalBills } from './bills'
 import type { SplitProps } from './SplitBillDialog'
@@ -40,10 +40,10 @@ export function SplitByPerson({ total, onSplit, state: [people, setPeople] }: Sp
         </div>
         <p>people</p>
         <div className="text-center" role="status">
-          <p className="font-semibold text-4xl tabular-nums tracking-tight">{formatMoney(others)} each</p>
+          <p className="font-semibold text-4xl tabular-nums tracking-tight">{money(others)} each</p>
           {/* Keeps its place, so that nothing moves under a finger. */}
           <p className="min-h-7 text-muted-foreground tabular-nums">
-            {first !== others && `Bill 1 pays ${formatMoney(first)} (includes remainder)`}
+            {first !== others && `Bill 1 pays ${money(first)} (includes remainder)`}
           </p>
         </div>
       </div>

@@ -1,4 +1,5 @@
-import { formatMoney, formatSignedMoney, roundCents } from '@/shared/money'
+import { roundCents } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { AmountInput } from '../payment/AmountInput'
@@ -44,11 +45,11 @@ export function SplitCustom({ total, onSplit, state: [texts, setTexts] }: SplitP
       <dl className="grid gap-1 text-lg tabular-nums" aria-live="polite">
         <div className="flex justify-between">
           <dt>Total assigned:</dt>
-          <dd>{formatMoney(roundCents(total - open))}</dd>
+          <dd>{money(roundCents(total - open))}</dd>
         </div>
         <div className={cn('flex justify-between font-semibold', open !== 0 && 'text-destructive')}>
           <dt>Remaining:</dt>
-          <dd>{formatSignedMoney(open)}</dd>
+          <dd>{money(open)}</dd>
         </div>
       </dl>
       <SplitButton type="submit" disabled={!isShared(total, amounts)}>

@@ -1,4 +1,4 @@
-import { formatSignedMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { LargeAmount } from '@/ui/LargeAmount'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
@@ -24,7 +24,7 @@ export function GoodsOrOrder() {
       </Button>
       <Button {...choice(true)} className="h-14 min-w-0 flex-1 justify-between px-3 tabular-nums">
         Order {Number(itemCount.toFixed(3)) || ''}
-        <LargeAmount className="text-2xl tracking-tight">{formatSignedMoney(total)}</LargeAmount>
+        <LargeAmount className="text-2xl tracking-tight">{money(total)}</LargeAmount>
       </Button>
     </div>
   )

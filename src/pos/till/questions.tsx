@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { formatSignedMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Input } from '@/ui/Input'
 import { isRefundLine } from '../cart/cartLine'
 import { itemsText } from '../cart/itemsText'
@@ -25,7 +25,7 @@ export function ClearSaleQuestion() {
       ]}
     >
       <p>
-        You have {itemsText(cart.length)} in the cart ({formatSignedMoney(totals.total)}).
+        You have {itemsText(cart.length)} in the cart ({money(totals.total)}).
       </p>
       {isOwed ? (
         <p>
@@ -59,8 +59,8 @@ export function RefreshQuestion() {
       answers={[{ label: 'Hold and Refresh', onChoose: () => refreshTill(till) }]}
     >
       <p>
-        You have {itemsText(cart.length)} in the cart ({formatSignedMoney(totals.total)}). The till starts
-        anew, and the sale {place ? `is saved under ${place}` : 'moves to Held Orders'}.
+        You have {itemsText(cart.length)} in the cart ({money(totals.total)}). The till starts anew, and the
+        sale {place ? `is saved under ${place}` : 'moves to Held Orders'}.
       </p>
     </Question>
   )

@@ -1,5 +1,6 @@
 import { backendClient } from '@/core/backendClient'
-import { formatMoney, multiplyMoney, roundCents } from '@/shared/money'
+import { multiplyMoney, roundCents } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { allowedBy } from '@/terminal/session/posAudit'
 import type { Approver } from '@/terminal/staff/managerOverride'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
@@ -110,7 +111,7 @@ export async function applyCartDiscount(till: Till, amount: number, reason?: str
   if (discount > cap) {
     const allowed = await allowAtTill(till, 'override_max_discount', {
       title: 'Discount above the cap',
-      description: `${formatMoney(discount)} is more than 20% of the sale (${formatMoney(cap)}). Enter a manager PIN to allow it.`,
+      description: `${money(discount)} is more than 20% of the sale (${money(cap)}). Enter a manager PIN to allow it.`,
     })
     // Whoever leaves the PIN be knows why there is no discount: the question said so.
     if (!allowed) return
@@ -124,7 +125,7 @@ export async function applyCartDiscount(till: Till, amount: number, reason?: str
     })
   }
   till.cart.setDiscountAmount(discount, reason)
-  notify.success(`Discount of ${formatMoney(discount)} applied`)
+  notify.success(`Discount of ${money(discount)} applied`)
 }
 
 export function removeCartDiscount(till: Till): void {

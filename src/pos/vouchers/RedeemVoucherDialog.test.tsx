@@ -4,12 +4,12 @@ import { expect, it, vi } from 'vitest'
 import { RedeemVoucherDialog } from './RedeemVoucherDialog'
 
 it.each([
-  ['more than the sale', 50, 30, ['-R30.00', 'R20.00'], 'Apply R30.00 Voucher'],
+  ['more than the sale', 50, 30, ['−R30.00', 'R20.00'], 'Apply R30.00 Voucher'],
   [
     'less than the sale',
     30,
     50,
-    ['-R30.00', 'Remaining R20.00 must be paid by cash/card'],
+    ['−R30.00', 'Remaining R20.00 must be paid by cash/card'],
     'Apply R30.00 Voucher',
   ],
 ])(

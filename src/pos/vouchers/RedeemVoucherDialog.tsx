@@ -1,7 +1,8 @@
 import { Keyboard, Search } from 'lucide-react'
 import { useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
-import { formatMoney, roundCents } from '@/shared/money'
+import { roundCents } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Input } from '@/ui/Input'
@@ -118,7 +119,7 @@ function RedeemVoucher({ saleTotal, onFind, onApply }: RedeemVoucherProps) {
       {/* Where the payment that follows has its own figures and its button. */}
       <div className="mt-auto grid w-full gap-4 self-end sm:w-[22.9375rem]">
         <div className="grid gap-1 text-lg" role="status">
-          <Amount name="Sale Total" amount={formatMoney(saleTotal)} />
+          <Amount name="Sale Total" amount={money(saleTotal)} />
           {voucher && <Balance balance={voucher.balance} applied={applied} saleTotal={saleTotal} />}
         </div>
         <Button
@@ -132,7 +133,7 @@ function RedeemVoucher({ saleTotal, onFind, onApply }: RedeemVoucherProps) {
           {busy === 'applying'
             ? 'Redeeming...'
             : voucher
-              ? `Apply ${formatMoney(applied)} Voucher`
+              ? `Apply ${money(applied)} Voucher`
               : 'Apply Voucher'}
         </Button>
       </div>
@@ -147,13 +148,11 @@ function Balance({ balance, applied, saleTotal }: { balance: number; applied: nu
   const [left, missing] = [roundCents(balance - applied), roundCents(saleTotal - applied)]
   return (
     <>
-      <Amount name="Voucher Balance" amount={formatMoney(balance)} />
-      <Amount name="Amount to Apply" amount={`-${formatMoney(applied)}`} />
-      {left > WORTH_A_SLIP && <Amount name="New voucher will print for" amount={formatMoney(left)} />}
+      <Amount name="Voucher Balance" amount={money(balance)} />
+      <Amount name="Amount to Apply" amount={money(-applied)} />
+      {left > WORTH_A_SLIP && <Amount name="New voucher will print for" amount={money(left)} />}
       {missing > 0 && (
-        <p className="border-t pt-2 font-medium">
-          Remaining {formatMoney(missing)} must be paid by cash/card
-        </p>
+        <p className="border-t pt-2 font-medium">Remaining {money(missing)} must be paid by cash/card</p>
       )}
     </>
   )

@@ -1,6 +1,7 @@
 import { answerInTime } from '@/core/connectivity/patience'
 import { newId } from '@/shared/ids'
-import { formatMoney, roundCents } from '@/shared/money'
+import { roundCents } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { TimeoutError } from '@/shared/withTimeout'
 import type { ProxyAnswer } from '@/terminal/proxy/answers'
 import { giveBackVoucherViaProxy, redeemRefundVoucherViaProxy } from '@/terminal/proxy/tillRequests'
@@ -129,7 +130,7 @@ async function settle(till: Till, voucher: AppliedVoucher): Promise<void> {
     throw error
   })
   notify.warning('Voucher queued (offline)', {
-    description: `${formatMoney(voucher.amount)} will be finalised when this terminal reconnects. If the voucher was already redeemed elsewhere, the redemption will be rejected on sync.`,
+    description: `${money(voucher.amount)} will be finalised when this terminal reconnects. If the voucher was already redeemed elsewhere, the redemption will be rejected on sync.`,
   })
 }
 

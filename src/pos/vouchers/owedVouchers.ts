@@ -1,5 +1,5 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { cachedSalesSince } from '@/terminal/history/readSales'
 import { isQueuedSale, type PendingQueueItem } from '@/terminal/queue/queueRecords'
 import { notify } from '@/ui/toast'
@@ -69,7 +69,7 @@ export async function handOutVouchers(place: PlaceSlice, snapshot: SaleSnapshot)
   const vouchers = vouchersOf(snapshot)
   const { voucher } = snapshot
   if (voucher && !voucher.remainder && voucher.left > 0) {
-    notify.warning(`${formatMoney(voucher.left)} is left on the voucher`, {
+    notify.warning(`${money(voucher.left)} is left on the voucher`, {
       description: 'Give it back to the customer: it is good for the rest.',
       closeButton: true,
       duration: GIVE_BACK_SHOWN_MS,

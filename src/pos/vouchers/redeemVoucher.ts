@@ -1,4 +1,4 @@
-import { formatMoney } from '@/shared/money'
+import { money } from '@/shared/officeText'
 import { lookupRefundVoucherViaProxy } from '@/terminal/proxy/tillRequests'
 import { notify } from '@/ui/toast'
 import { CHARGE_MESSAGE } from '../cart/cart'
@@ -50,10 +50,10 @@ export async function payWithVoucher(till: Till, voucher: FoundVoucher): Promise
     })
   } else {
     const { amountApplied, remainderVoucher: rest } = answer
-    const newOne = rest ? ` — new voucher prints for ${formatMoney(rest.original_amount)}` : ''
-    const next = left > 0 ? `. Remaining ${formatMoney(left)} — complete with cash or card` : ''
+    const newOne = rest ? ` — new voucher prints for ${money(rest.original_amount)}` : ''
+    const next = left > 0 ? `. Remaining ${money(left)} — complete with cash or card` : ''
     notify.success('Voucher Applied', {
-      description: `${formatMoney(amountApplied)} deducted from sale${newOne}${next}`,
+      description: `${money(amountApplied)} deducted from sale${newOne}${next}`,
     })
   }
   if (!isWaitedFor) return

@@ -24,12 +24,17 @@ export interface QuotedLine
   is_approved: boolean
 }
 
-/** What was quoted, to be sold. The customer has accepted it by coming for it. */
+/**
+ * What was quoted, to be sold. The customer has accepted it by coming for it; a till that may still have to ask a manager
+ * about its prices looks first.
+ */
 export default terminalAction({
-  fields: z.object({ quoteId: z.uuid() }),
+  fields: z.object({ quoteId: z.uuid(), isLook: z.boolean().optional() }),
   async run({ sql, fields, place }) {
     const { rows } = await sql.query<{ id: string }>(
-      `update quotes set status = 'accepted' where ${OPEN_QUOTES} and id = $3 returning id`,
+      fields.isLook
+        ? `select id from quotes where ${OPEN_QUOTES} and id = $3`
+        : `update quotes set status = 'accepted' where ${OPEN_QUOTES} and id = $3 returning id`,
       [place.tenantId, place.branchId, fields.quoteId],
     )
     if (!rows[0]) throw new Refusal('This quote was sold or withdrawn.', { code: 'INVALID' })

@@ -1,4 +1,5 @@
--- What managers were asked for or have allowed: requests, refunds and voids, with who asked and who agreed.
+-- What managers were asked for or have allowed: requests, refunds, voids and whatever their PIN has opened at a till, with who
+-- asked and who agreed.
 create view manager_overrides with (security_invoker = true) as
   select
     request.id, request.tenant_id as customer_id, store_id as branch_id, request.created_at, 'Approval Request' as kind,
@@ -24,7 +25,18 @@ create view manager_overrides with (security_invoker = true) as
     coalesce(asking.full_name, asking.email), coalesce(deciding.full_name, deciding.email), null, void.status
   from voids as void
   left join profiles as asking on asking.id = voided_by
-  left join profiles as deciding on deciding.id = approved_by;
+  left join profiles as deciding on deciding.id = approved_by
+  union all
+  select
+    entry.id, entry.customer_id, entry.branch_id, entry.created_at, 'Override', 'Override',
+    upper(left(action_type, 1)) || replace(substr(action_type, 2), '_', ' '), new_data ->> 'reason',
+    coalesce(asking.full_name, asking.email), coalesce(deciding.full_name, deciding.email),
+    case when jsonb_typeof(new_data -> 'total_amount') = 'number' then (new_data ->> 'total_amount')::numeric end,
+    case when new_data ->> 'manager_confirmed' = 'true' then 'approved' else 'not confirmed' end
+  from audit_logs as entry
+  left join profiles as asking on asking.id = user_id
+  left join profiles as deciding on deciding.id::text = new_data ->> 'authorized_by_id'
+  where table_name = 'pos_terminal' and new_data ->> 'override_method' = 'manager_pin';
 
 -- What somebody did, and which prices were changed, with the names by which people look for it.
 create view audit_trail with (security_invoker = true) as

@@ -265,13 +265,18 @@ it('asks for a manager before it sells what a waiter has quoted far below the sh
     })
     const isLoaded = await loadQuote(till, open!)
     stop()
-    return { asked, isLoaded }
+    const [stored] = await rowsOf<{ status: string }>('select status from quotes where id = $1', quote!.id)
+    return { asked, isLoaded, status: stored!.status }
   }
   till.change('staff', { activeWaiter: { id: cashier.id, full_name: 'Cashier' } })
-  expect(await recall(cashier.id, 0.01)).toEqual({ asked: true, isLoaded: false })
-  expect(await recall(cashier.id, 250)).toEqual({ asked: false, isLoaded: true })
-  expect(await recall(manager.id, 0.01)).toEqual({ asked: false, isLoaded: true })
-  expect(await recall(cashier.id, 0.01, manager.id)).toEqual({ asked: false, isLoaded: true })
+  expect(await recall(cashier.id, 0.01)).toEqual({ asked: true, isLoaded: false, status: 'draft' })
+  expect(await recall(cashier.id, 250)).toEqual({ asked: false, isLoaded: true, status: 'accepted' })
+  expect(await recall(manager.id, 0.01)).toEqual({ asked: false, isLoaded: true, status: 'accepted' })
+  expect(await recall(cashier.id, 0.01, manager.id)).toEqual({
+    asked: false,
+    isLoaded: true,
+    status: 'accepted',
+  })
 })
 
 it('corrects a payment with a manager, and says so when its drawer was counted already', async () => {

@@ -86,17 +86,22 @@ export async function loadQuote(till: Till, quote: OpenQuote): Promise<boolean> 
   const branchId = till.read().place.session?.branch_id
   if (!branchId) return false
   const number = quote.quote_number ?? 'the quote'
-  let lines: QuotedLine[]
-  try {
-    lines = (await askAtTill('load_quote', branchId, { quoteId: quote.id })).lines
-  } catch (error) {
-    notify.error('Could not recall quote', { description: failureText(error) })
-    return false
-  } finally {
-    void queryClient.invalidateQueries({ queryKey: openQuotes(branchId).queryKey })
+  const read = async (isLook: boolean) => {
+    try {
+      return (await askAtTill('load_quote', branchId, { quoteId: quote.id, isLook })).lines
+    } catch (error) {
+      notify.error('Could not recall quote', { description: failureText(error) })
+      return null
+    } finally {
+      void queryClient.invalidateQueries({ queryKey: openQuotes(branchId).queryKey })
+    }
   }
-  if (!(await allowQuotedPrices(till, quote, lines))) return false
+  const promised = await read(true)
+  if (!promised || !(await allowQuotedPrices(till, quote, promised))) return false
   if (!(await putCartAside(till, 'Quote recalled'))) return false
+  // Only now is it accepted: a manager who was asked may have refused its prices.
+  const lines = await read(false)
+  if (!lines) return false
   for (const line of lines) await addLineToSale(till, quotedLine(quote, line))
   const next = till.read().sale.selectedPatron ? 'complete payment' : 'link a client and complete payment'
   notify.success(`Loaded ${counted(lines.length, 'line')} from ${number}`, {

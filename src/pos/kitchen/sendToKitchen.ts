@@ -8,7 +8,7 @@ import { keepOrder, orderOnScreen } from '../open-orders/storeOrder'
 import { changesSinceRead } from '../sale/openOrder'
 import { resetBrowsing } from '../till/afterSale'
 import { leaveTable } from '../till/holdCart'
-import type { Till } from '../till/till'
+import { NEW_SALE, type Till } from '../till/till'
 import { auditAtTill } from '../till/tillAudit'
 import { allowAtTill } from '../till/tillRights'
 import { type Round, tellKitchen } from './tellKitchen'
@@ -101,6 +101,8 @@ async function leave(till: Till, { lines, isOffline }: Round, before: readonly C
   }
   if (isOffline && !(await keepHere(till))) return
   leaveTable(till)
+  // As after a sale: the next waiter may serve somebody who takes it away.
+  till.change('sale', { orderType: NEW_SALE.orderType })
   resetBrowsing(till)
   till.change('staff', { launcherOverlayOpen: true })
   notify.success(isOffline ? text : `${text} — ready for next order`)

@@ -81,7 +81,13 @@ function PettyFields({ form, onChange, accounts }: PayoutFieldsProps) {
           />
         )}
       </Field>
-      <Field label="Expense account (optional)">
+      <Field
+        label="Expense account (optional)"
+        // Milk that is booked as money in the box would be missing there.
+        hint={
+          form.expenseAccountId ? undefined : 'Without one, the cash is booked into the petty cash account.'
+        }
+      >
         {(aria) => (
           <SearchSelect
             {...aria}

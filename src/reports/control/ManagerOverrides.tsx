@@ -14,7 +14,7 @@ import type { ReportReply, ReportScope } from '../report/report'
 import { ControlList } from './ControlList'
 import { within } from './periodOfList'
 
-const KINDS = ['Approval Request', 'Refund', 'Void'] as const
+const KINDS = ['Approval Request', 'Refund', 'Void', 'Override'] as const
 
 /** Something that a manager was asked for or has allowed. */
 interface Override {
@@ -26,7 +26,7 @@ interface Override {
   reason: string | null
   requested_by: string | null
   approved_by: string | null
-  /** Only refunds give money back. */
+  /** What a refund gave back, or a discount took off. */
   amount: number | null
   status: string | null
 }

@@ -87,4 +87,10 @@ it('says whose word the backend had, for what he was asked and once', async () =
     [tenant.id, manager.id],
   )
   expect(rows).toEqual([{ action_type: 'opened' }])
+  // Whoever looks through what managers have allowed finds it beside refunds and voids.
+  const overrides = await backend.context.db.query(
+    `select entity from manager_overrides where customer_id = $1 and status = 'approved'`,
+    [tenant.id],
+  )
+  expect(overrides.rows).toEqual([{ entity: 'Opened' }])
 })

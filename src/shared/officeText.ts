@@ -1,7 +1,7 @@
 import { sastClock, sastDateString, sastTimeString } from './tradingDay'
 
 /**
- * Figures and days on the screens of the back office. They are the same in every browser: for one country, browsers
+ * Figures and days on screens, those of tills too. They are the same in every browser: for one country, browsers
  * write amounts with a comma or with a point, and the same amount in a list and in a field must look alike. Files,
  * paper and charts have forms of their own.
  */

@@ -93,6 +93,8 @@ export interface CartLine {
   /** "<original order number> → <refund number>" on goods that come back. */
   refundRef?: string
   refundReason?: string
+  /** What came back, by the name under which it was sold: reports add it up by that. */
+  refundedName?: string
   /** Missing in carts of an earlier release. */
   refund?: LineRefund
 }

@@ -39,7 +39,8 @@ export const fromBackend = ({ sale, lines, paidRefunds, buyer }: ReadSale): Stor
   items: lines
     .filter(({ part_of }) => !part_of)
     .map(({ name, quantity, unit_price, subtotal, barcode }) => ({
-      name,
+      // As the till that took it back has called it.
+      name: subtotal < 0 ? `REFUND: ${name}` : name,
       quantity,
       unitPrice: unit_price,
       subtotal,

@@ -27,6 +27,7 @@ export type RefundOutcome = 'done' | 'refused' | 'unanswered'
 const askForLeave = (till: Till): Promise<Allowance | null> =>
   allowAtTill(till, 'return_item', {
     description: "You don't have refund permission. Enter a manager's PIN to authorize.",
+    action: 'Verify & Refund',
     onlineOnly: true,
   })
 

@@ -15,6 +15,7 @@ export const refundLines = ({ orderNumber, refundNumber, reason, ...refund }: Re
     comboId: comboId ?? undefined,
     // So it is called on the screen, before the customer and on the receipt.
     name: `REFUND: ${name}`,
+    refundedName: name,
     // With all its decimals: three for R20.00 must not come to R20.01.
     price: -amount / quantity,
     quantity,

@@ -98,6 +98,14 @@ it('is one refund when its answer was lost, and goes on to the payment', async (
   expect(onScreen(till)).toEqual([['REFUND: Cola', -30]])
   expect(till.read().dialogs.payment).toBeDefined()
   expect(await rowsOf('select id from refunds where branch_id = $1', tenant.branchId)).toHaveLength(1)
+
+  // What came back is taken off what was sold, which reports know by its name.
+  await pay(till)
+  const names = await rowsOf(
+    'select distinct product_name as name from sale_items join sales on sales.id = sale_id where branch_id = $1',
+    tenant.branchId,
+  )
+  expect(names).toEqual([{ name: 'Cola' }])
 })
 
 it('pays no refund out again that stands in an order, is held, or is on its way', async () => {

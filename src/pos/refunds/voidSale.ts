@@ -37,6 +37,7 @@ export async function voidSale(
   }
   const allowance = await allowAtTill(till, 'void_transactions', {
     description: "You don't have void permission. Enter a manager's PIN to authorize.",
+    action: 'Verify & Void',
     onlineOnly: true,
   })
   if (!allowance) return false

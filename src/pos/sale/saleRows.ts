@@ -173,7 +173,7 @@ export function saleItems(lines: readonly CartLine[]): SaleItemRow[] {
       id: newId(),
       product_id: productOf(line),
       combo_id: line.comboId ?? null,
-      product_name: line.name,
+      product_name: line.refundedName ?? line.name,
       quantity: Number((line.quantity * pack).toFixed(6)),
       unit_price: line.price / pack,
       subtotal: lineAmount(line),

@@ -208,6 +208,8 @@ export interface TillDialogs {
     input: Pick<OverrideRequest, 'permission' | 'onlineOnly'> & {
       title?: string
       description?: string
+      /** What the PIN does, on the button. */
+      action?: string
       /** What it leads to can't be undone, or does harm by mistake. */
       isWarning?: boolean
       onDenied?: (reason: string) => void

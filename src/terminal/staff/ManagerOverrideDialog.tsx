@@ -33,6 +33,8 @@ interface ManagerOverrideProps extends OverrideRequest {
   onDenied?: (message: string) => void
   title?: ReactNode
   description?: ReactNode
+  /** What the PIN does. */
+  action?: string
 }
 
 /** A manager allows what the cashier may not do. Whoever opens it carries out the action with the approver's id. */
@@ -67,7 +69,9 @@ export function ManagerOverrideDialog({
   )
 }
 
-interface PinRequestProps extends OverrideRequest, Pick<ManagerOverrideProps, 'onAuthorized' | 'onDenied'> {
+interface PinRequestProps
+  extends OverrideRequest,
+    Pick<ManagerOverrideProps, 'onAuthorized' | 'onDenied' | 'action'> {
   open: boolean
   onClose: () => void
   field: React.RefObject<HTMLInputElement | null>
@@ -79,6 +83,7 @@ function PinRequest({
   field,
   onAuthorized,
   onDenied,
+  action = 'Authorize',
   branchId,
   tenantId,
   ...guard
@@ -168,7 +173,7 @@ function PinRequest({
           Cancel
         </Button>
         <Button size="lg" disabled={verifying || !pin.trim()} onClick={submit}>
-          {verifying ? 'Verifying...' : 'Authorize'}
+          {verifying ? 'Verifying...' : action}
         </Button>
       </DialogFooter>
     </>

@@ -1,3 +1,4 @@
+import { TriangleAlert } from 'lucide-react'
 import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
@@ -70,7 +71,7 @@ async function isResendAllowed(till: Till): Promise<boolean> {
   }
   const override = await allowAtTill(till, 'resend_order', {
     title: 'Resend Order to Kitchen?',
-    isWarning: true,
+    icon: TriangleAlert,
     onAsked: () => notify.warning('Manager PIN required to resend this kitchen order'),
     description:
       'These items have already been sent to the kitchen. A manager PIN is required to reprint the ticket. This will create a duplicate kitchen order — only proceed if the original was lost.',

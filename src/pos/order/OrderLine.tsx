@@ -1,4 +1,4 @@
-import { Lock, Minus, NotebookPen, Plus, Trash2, Undo2 } from 'lucide-react'
+import { FileText, Lock, Minus, NotebookPen, Plus, Trash2, Undo2 } from 'lucide-react'
 import { memo } from 'react'
 import { money } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
@@ -168,7 +168,12 @@ function LineDetails({ line }: { line: CartLine }) {
           {priceAdjustment !== 0 && ` (${priceAdjustment > 0 ? '+' : ''}${money(priceAdjustment)})`}
         </li>
       ))}
-      {refundRef && <li>Orig: {refundRef}</li>}
+      {refundRef && (
+        <li>
+          <FileText aria-hidden className="mr-1 inline size-3.5 align-[-2px]" />
+          Orig: {refundRef}
+        </li>
+      )}
     </ul>
   )
 }

@@ -1,4 +1,4 @@
-import { X } from 'lucide-react'
+import { CreditCard, Tag, User, X } from 'lucide-react'
 import { memo } from 'react'
 import { money } from '@/shared/officeText'
 import { useTerminalSettings } from '@/terminal/settings/useTerminalSettings'
@@ -16,6 +16,8 @@ export interface PatronBlockProps {
   onPatronLookup: () => void
   onClearPatron: () => void
 }
+
+const ICON = 'mr-1 inline size-3.5 shrink-0 align-[-2px]'
 
 /** Whom the sale is for, or the way to say so. */
 export const PatronBlock = memo(function PatronBlock(props: PatronBlockProps) {
@@ -45,18 +47,26 @@ export const PatronBlock = memo(function PatronBlock(props: PatronBlockProps) {
   return (
     <div className="flex min-w-0 flex-1 basis-60 items-start gap-1">
       <div className="grid min-h-12 min-w-0 flex-1 grid-cols-1 content-center text-sm leading-5">
-        <p className="flex font-medium text-base">
+        <p className="flex items-center font-medium text-base">
+          <User aria-hidden className={ICON} />
           <span className="truncate">{patron.name}</span>
           <span className="shrink-0 whitespace-pre"> • {patron.loyalty_points ?? 0} pts</span>
         </p>
         {account?.status === 'active' && (
           <p className="truncate tabular-nums">
+            <CreditCard aria-hidden className={ICON} />
             Acct: {money(account.balance)} / {money(account.credit_limit)}
           </p>
         )}
-        {priceLevelName && canApplyPriceLevel && <p className="truncate">{priceLevelName}</p>}
+        {priceLevelName && canApplyPriceLevel && (
+          <p className="truncate">
+            <Tag aria-hidden className={ICON} />
+            {priceLevelName}
+          </p>
+        )}
         {patron.price_level_id && !canApplyPriceLevel && (
           <p className="text-muted-foreground" title={'You lack the "Apply Price Level" permission'}>
+            <Tag aria-hidden className={ICON} />
             Tier pricing locked
           </p>
         )}

@@ -7,8 +7,9 @@ import {
   Split,
   Ticket,
   UserRound,
+  Zap,
 } from 'lucide-react'
-import type { ComponentProps, KeyboardEvent } from 'react'
+import type { ComponentProps, KeyboardEvent, ReactNode } from 'react'
 import { roundCents } from '@/shared/money'
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
@@ -92,7 +93,11 @@ export function TenderStep({
         {zapperEnabled && (
           <Tender
             icon={QrCode}
-            name="Zapper ⚡"
+            name={
+              <>
+                Zapper <Zap aria-hidden className="inline size-4! align-[-1px]" />
+              </>
+            }
             note="QR Code Payment"
             disabled={isBusy}
             onPress={() => complete({ paymentMethod: 'zapper' })}
@@ -198,7 +203,7 @@ function walletNote(wallet: TillAppWallet, total: number): string {
 
 interface TenderButtonProps {
   icon: LucideIcon
-  name: string
+  name: ReactNode
   note?: string
   disabled?: boolean
   onPress?: () => void

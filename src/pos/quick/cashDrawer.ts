@@ -1,3 +1,4 @@
+import { Lock } from 'lucide-react'
 import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
 import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
@@ -18,7 +19,8 @@ export async function requestDrawerOpen(till: Till, context: DrawerContext): Pro
   const lack = isAnybodyHere ? "You don't have the 'Open Drawer Anytime' permission. " : ''
   const allowance = await allowAtLauncher(till, 'open_drawer_anytime', {
     title: 'Open Cash Drawer',
-    description: `🔒 ${lack}Enter a manager PIN to open the till outside of a sale. This action will be logged.`,
+    icon: Lock,
+    description: `${lack}Enter a manager PIN to open the till outside of a sale. This action will be logged.`,
     onDenied: (reason) => auditAtTill(till, { actionType: 'till_open_denied', context, extra: { reason } }),
   })
   if (allowance) await openDrawer(till, context, allowance)

@@ -93,7 +93,7 @@ interface UnansweredProps {
 /** It may have been made: another one would be a second. */
 export function Unanswered({ amount, isBusy, onAskAgain }: UnansweredProps) {
   return (
-    <section aria-label="Refund" className="mt-auto grid gap-4">
+    <section aria-label="Refund" className="mt-auto grid gap-4 sm:w-[36rem]">
       <Alert variant="warning" title="The server did not answer">
         The refund may have been made. Ask again: it is only given once. If you leave now, this sale will say
         whether a refund waits for the customer.

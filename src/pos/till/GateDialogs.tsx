@@ -1,4 +1,3 @@
-import { TriangleAlert } from 'lucide-react'
 import { onDemand } from '@/shared/onDemand'
 import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
 import { ExitTerminalQuestion } from '../quick/ExitTerminalQuestion'
@@ -42,14 +41,14 @@ function ManagerOverride() {
   const { open, input, answer, onOpenChange } = useTillDialog('managerOverride')
   const session = useTillState(({ place }) => place.session)
   if (!input) return null
-  const { isWarning, ...request } = input
+  const { icon: Icon, ...request } = input
   return (
     <ManagerOverrideDialog
       {...request}
       description={
-        isWarning ? (
+        Icon ? (
           <>
-            <TriangleAlert aria-hidden className="mr-1 inline size-4 align-[-2px] text-warning" />
+            <Icon aria-hidden className="mr-1 inline size-4 align-[-2px]" />
             {request.description}
           </>
         ) : (

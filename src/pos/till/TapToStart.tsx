@@ -1,5 +1,4 @@
-import { useEffect, useState } from 'react'
-import { afterPaint } from '@/ui/afterPaint'
+import { Monitor } from 'lucide-react'
 import { Button } from '@/ui/Button'
 import { enterTillFullscreen } from './fullscreen'
 import { useTill, useTillState } from './useTill'
@@ -9,9 +8,6 @@ export function TapToStart() {
   const till = useTill()
   const isFullscreen = useTillState(({ screen }) => screen.isFullscreen)
   const leavingTill = useTillState(({ screen }) => screen.leavingTill)
-  // The font that has it is the largest on the device, and the first picture would wait for it.
-  const [hasPicture, showPicture] = useState(false)
-  useEffect(() => afterPaint(() => showPicture(true)), [])
   if (isFullscreen || leavingTill) return null
   const key = 'rounded-sm border bg-muted px-2 py-0.5 font-sans text-sm'
   return (
@@ -21,9 +17,7 @@ export function TapToStart() {
       className="fixed inset-0 z-60 grid animate-fade-in place-content-center justify-items-center gap-4 bg-background/95 p-6 text-center"
       onClick={() => enterTillFullscreen(till)}
     >
-      <span aria-hidden className="h-15 text-6xl leading-none">
-        {hasPicture && '🖥️'}
-      </span>
+      <Monitor aria-hidden className="size-15 text-muted-foreground" />
       <h2 className="font-semibold text-2xl">Tap to Start Shift</h2>
       <p className="text-muted-foreground">
         The terminal will lock into fullscreen. Press <kbd className={key}>Lock</kbd> or{' '}

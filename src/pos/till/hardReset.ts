@@ -1,3 +1,4 @@
+import { TriangleAlert } from 'lucide-react'
 import { OFFLINE_DB_NAME, ONLY_COPY, offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { mayReloadNow } from '@/core/serviceWorker/offlineCopy'
 import { CRED_KEYS } from '@/core/shell/shellCreds'
@@ -110,7 +111,7 @@ export async function requestHardReset(till: Till): Promise<void> {
   const manager = await till.ask('managerOverride', {
     permission: 'manage_terminals',
     title: 'Hard Reset Terminal',
-    isWarning: true,
+    icon: TriangleAlert,
     description:
       'This clears the current cart and local cache, then reloads the terminal. Sales that wait to be sent are kept. Use only when the till is stuck or behaving incorrectly. A manager PIN is required.',
   })

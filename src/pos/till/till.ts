@@ -1,3 +1,4 @@
+import type { LucideIcon } from 'lucide-react'
 import type { MissedDayPlan } from '@/dayend/tradingWindow'
 import { sellerVatPercent } from '@/printing/receiptBusiness'
 import type { TradingDate } from '@/shared/tradingDay'
@@ -210,8 +211,8 @@ export interface TillDialogs {
       description?: string
       /** What the PIN does, on the button. */
       action?: string
-      /** What it leads to can't be undone, or does harm by mistake. */
-      isWarning?: boolean
+      /** Before the description, such as a sign of warning where the PIN may do harm. */
+      icon?: LucideIcon
       onDenied?: (reason: string) => void
     }
     answer: Approver

@@ -100,12 +100,15 @@ async function touch(page: Page, button: Locator): Promise<void> {
 async function sell(page: Page): Promise<number> {
   const payment = page.getByRole('dialog')
   const order = page.getByRole('complementary', { name: 'Order' })
+  const exact = payment.getByRole('button', { name: 'Exact' })
   for (const button of [
     favourite(page),
     order.getByRole('button', { name: 'Cash' }),
     payment.getByRole('button', { name: 'Cash' }),
-    payment.getByRole('button', { name: 'Exact' }),
+    exact,
   ]) {
+    // On a busy machine one touch may count for both buttons "Cash", which lie over each other.
+    if (button !== exact && (await exact.isVisible())) continue
     await touch(page, button)
     await page.waitForTimeout(HAND_MS)
   }

@@ -99,7 +99,8 @@ const PICTURES: Record<string, (page: Page) => Promise<unknown>> = {
 const FRONT_PAGE: typeof PICTURES = {
   async till(page) {
     await openTill(page, '', 'cpt-t1', RESTAURANT)
-    for (const name of ['Malva pudding with custard', 'Hand-cut chips', 'Ginger beer 330 ml']) await sell(page, name)
+    for (const name of ['Malva pudding with custard', 'Hand-cut chips', 'Ginger beer 330 ml'])
+      await sell(page, name)
     await page.getByPlaceholder(/^Search/).fill('')
   },
   office: office(OWNER!),

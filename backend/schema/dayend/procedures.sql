@@ -15,25 +15,6 @@ create function internal.day_of_shift(_shift cash_register_sessions) returns dat
   select coalesce(_shift.trading_date, internal.day_of(_shift.opened_at))
 $$;
 
--- How a payment counts. Tills know it by the same names.
-create function internal.tender_of(_method text) returns text language sql immutable parallel safe as $$
-  select case lower(_method)
-    when 'cash' then 'cash'
-    when 'card' then 'card'
-    when 'credit_card' then 'card'
-    when 'debit_card' then 'card'
-    when 'eft' then 'eft'
-    when 'bank_transfer' then 'eft'
-    when 'voucher' then 'voucher'
-    when 'account' then 'account'
-    when 'on_account' then 'account'
-    when 'tab' then 'account'
-    when 'wallet' then 'wallet'
-    when 'app_wallet' then 'wallet'
-    else 'other'
-  end
-$$;
-
 -- What a closed day was counted without: late sales that nobody has looked at, and those rung after the close, which the
 -- next day end takes.
 create function internal.uncounted_sales(_branch_ids uuid[], _from date, _to date) returns uuid[]

@@ -480,23 +480,6 @@ begin
   on conflict (source_module, source_id) do update set reason = excluded.reason, noted_at = now();
 end $$;
 
-create function internal.account_of_tender(_method text) returns text language sql immutable as $$
-  select case lower(_method)
-    when 'yoco' then '1120'
-    when 'zapper' then '1130'
-    when 'snapscan' then '1140'
-    when 'loyalty' then '1160'
-    else case internal.tender_of(_method)
-      when 'cash' then '1010'
-      when 'card' then '1110'
-      when 'voucher' then '1160'
-      when 'account' then '1300'
-      when 'wallet' then '2320'
-      else '1150'
-    end
-  end
-$$;
-
 create function internal.tax_code_of(_vat_type text) returns text language sql immutable as $$
   select case
     when lower(_vat_type) ~ 'zero' then 'ZER'

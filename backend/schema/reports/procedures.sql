@@ -73,17 +73,6 @@ language sql stable as $$
   left join public.pos_payments as part on part.sale_id = sale.id
 $$;
 
--- The tenders that reports tell apart. Processors and delivery platforms settle by themselves; all else is as the day end
--- counts it.
-create function internal.tender_group(_method text) returns text language sql immutable parallel safe as $$
-  select case
-    when lower(_method) ~ 'zapper' then 'zapper'
-    when lower(_method) ~ 'yoco' then 'yoco'
-    when lower(_method) ~ 'uber|mr_d|mrd|platform' then 'platform'
-    else internal.tender_of(trim(_method))
-  end
-$$;
-
 -- A receipt that only gives money back is no sale: averages go by those that sell something.
 create function internal.sells(_sale sales) returns boolean language sql stable parallel safe as $$
   select _sale.total_amount > 0 or exists (select from public.sale_items where sale_id = _sale.id and subtotal > 0)

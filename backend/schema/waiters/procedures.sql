@@ -10,7 +10,7 @@ language sql stable set search_path = public as $$
     union all
     select payment_method, tip_amount from pos_payments
     where sale_id = _sale.id and lower(_sale.payment_method) = 'split') as given
-  where tip <> 0 and internal.tender_group(given.method) in ('card', 'yoco', 'zapper')
+  where tip <> 0 and internal.owes_tips(given.method)
 $$;
 
 -- The tips of each waiter by the trading day of their sales.

@@ -10,7 +10,13 @@ import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Select } from '@/ui/Select'
 import { storesOfBook } from '../ledger/books'
-import { AFTER_POSTING, bankAccountsOf, recordMerchantSettlement, settlementSchema, TENDERS } from './banking'
+import {
+  AFTER_POSTING,
+  bankAccountsOf,
+  recordMerchantSettlement,
+  SETTLED_TENDERS,
+  settlementSchema,
+} from './banking'
 
 /** The bank was first: its line was posted to the same clearing account. */
 const isBookedAlready = (error: unknown) => (error as { code?: string }).code === 'TL004'
@@ -62,7 +68,7 @@ export function SettlementForm({ bookId, bankId }: { bookId: string; bankId: str
       </p>
       <div className="grid gap-4 sm:grid-cols-2">
         <FormField control={control} name="tender" label="Tender">
-          {(field) => <Select {...field} options={TENDERS} />}
+          {(field) => <Select {...field} options={SETTLED_TENDERS} />}
         </FormField>
         <FormField control={control} name="day" label="Settlement Date" required>
           {(field) => <DateField {...field} />}

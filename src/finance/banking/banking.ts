@@ -1,6 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import type { Json } from '@/core/database.types'
 import { deleteRow, reachedRow, saveRow, updateExpected } from '@/core/writes'
+import { TENDERS, type TenderName } from '@/shared/tenders'
 import { z } from '@/shared/zod'
 import type { RowOf } from '@/ui/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
@@ -232,14 +233,20 @@ export async function reapplyBankRules(bankAccountId: string) {
   return data
 }
 
-export const TENDERS = [
-  { value: 'card', label: 'Card (1110)' },
-  { value: 'yoco', label: 'Yoco (1120)' },
-  { value: 'zapper', label: 'Zapper (1130)' },
-  { value: 'snapscan', label: 'SnapScan (1140)' },
-  { value: 'eft', label: 'EFT (1150)' },
-  { value: 'voucher', label: 'Voucher (1160)' },
-] as const
+/** Whose money somebody else pays out later. */
+const SETTLED = {
+  card: 'Card',
+  yoco: 'Yoco',
+  zapper: 'Zapper',
+  snapscan: 'SnapScan',
+  eft: 'EFT',
+  voucher: 'Voucher',
+} satisfies Partial<Record<TenderName, string>>
+
+export const SETTLED_TENDERS = Object.entries(SETTLED).map(([value, name]) => ({
+  value,
+  label: `${name} (${TENDERS[value as TenderName].account})`,
+}))
 
 export const settlementSchema = z.object({
   bank_account_id: z.string().check(z.minLength(1, 'Choose the account that was paid')),

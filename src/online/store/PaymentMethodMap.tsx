@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { reachedRow } from '@/core/writes'
 import { newId } from '@/shared/ids'
+import type { TenderName } from '@/shared/tenders'
 import { Button } from '@/ui/Button'
 import { Input } from '@/ui/Input'
 import { isSame } from '@/ui/record/formValues'
@@ -13,12 +14,20 @@ import { Section } from '@/ui/Section'
 import { Select } from '@/ui/Select'
 import type { Store } from './webStore'
 
-const TENDERS = ['cash', 'card', 'eft', 'voucher', 'account', 'yoco', 'zapper', 'paid_online'].map(
-  (value) => ({
-    value,
-    label: value,
-  }),
-)
+const OFFERED: (TenderName | 'paid_online')[] = [
+  'cash',
+  'card',
+  'eft',
+  'voucher',
+  'account',
+  'yoco',
+  'zapper',
+  'paid_online',
+]
+const TENDERS = OFFERED.map((value) => ({
+  value,
+  label: value,
+}))
 
 interface Mapping {
   id: string

@@ -1,6 +1,6 @@
 import { roundCents, spaced } from '@/shared/money'
+import type { TenderBucket } from '@/shared/tenders'
 import type { Drawer } from '@/terminal/cashup/drawer'
-import type { TenderBucket } from '@/terminal/cashup/expectedTenders'
 import type { DrawerCount } from '@/terminal/cashup/zRead'
 import { amountOf } from '../payment/tenderChoice'
 import { type CashCount, countedTotal, FLOAT_DENOMINATIONS } from '../shift/openShift'

@@ -1,15 +1,12 @@
 import { roundCents } from '@/shared/money'
+import type { TenderBucket } from '@/shared/tenders'
 import { dayOfShift, type TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
 import { backendNow } from '../backendClock'
 import { forgetRemoved } from '../history/forgetRemoved'
 import { pullSalesDelta } from '../history/pullSalesHistory'
 import { getDrawerPayoutsForCashUpWindow } from './drawerPayouts'
-import {
-  type CashUpTenderTotals,
-  computeExpectedTendersForCashUpWindow,
-  type TenderBucket,
-} from './expectedTenders'
+import { type CashUpTenderTotals, computeExpectedTendersForCashUpWindow } from './expectedTenders'
 
 /** The cashier waits for the count dialog. What the backend says later is known by the time he has counted. */
 const REFRESH_LIMIT_MS = 700

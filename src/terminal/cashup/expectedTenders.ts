@@ -1,4 +1,5 @@
 import { roundCents } from '@/shared/money'
+import { type TenderBucket, tenderOfMethod } from '@/shared/tenders'
 import type { TradingDate } from '@/shared/tradingDay'
 import { backendNow } from '../backendClock'
 import type { CachedSale } from '../history/cachedSales'
@@ -8,31 +9,13 @@ import type { QueuedSale } from '../queue/queueRecords'
 import { getQueuedOfflineSalesForCashUpWindow, readCashUpWindow } from './cashUpWindow'
 import { getDrawerPayoutsForCashUpWindow } from './drawerPayouts'
 
-export type TenderBucket = 'cash' | 'card' | 'eft' | 'voucher' | 'account' | 'wallet' | 'other'
-
 const SLIP_TENDERS = ['voucher', 'account', 'wallet'] as const
 type SlipTender = (typeof SLIP_TENDERS)[number]
-
-const BUCKETS: Record<string, TenderBucket> = {
-  cash: 'cash',
-  card: 'card',
-  credit_card: 'card',
-  debit_card: 'card',
-  eft: 'eft',
-  bank_transfer: 'eft',
-  voucher: 'voucher',
-  account: 'account',
-  on_account: 'account',
-  tab: 'account',
-  wallet: 'wallet',
-  app_wallet: 'wallet',
-}
 
 /** Null for a split sale, whose payments count one by one. */
 export function normaliseTenderMethod(method: string | null | undefined): TenderBucket | null {
   if (isSplit(method)) return null
-  const name = (method ?? '').toLowerCase()
-  return Object.hasOwn(BUCKETS, name) ? BUCKETS[name]! : 'other'
+  return tenderOfMethod(method)?.countsAs ?? 'other'
 }
 
 export interface CashUpWindow {

@@ -50,7 +50,7 @@ export default function LegalHubPage() {
             <p>
               <LegalLine>
                 {
-                  'Tillora is operated by **{name}**, a private company incorporated in the Republic of South Africa.'
+                  'Tillora is operated by **{capitalName}**, a private company incorporated in the Republic of South Africa.'
                 }
               </LegalLine>
             </p>

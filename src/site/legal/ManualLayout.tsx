@@ -91,7 +91,7 @@ function ManualHeader({ badges, title, subtitle, phoneNote }: ManualLayoutProps)
         <PageHeading className="font-semibold text-2xl md:text-3xl">{title}</PageHeading>
         <p className="max-w-3xl text-muted-foreground">{subtitle}</p>
         <div className="grid gap-3 py-2 md:grid-cols-3">
-          <ContactCard icon={Building2} name="{name}" note="Reg {registration} · VAT {vat}" />
+          <ContactCard icon={Building2} name="{capitalName}" note="Reg {registration} · VAT {vat}" />
           <ContactCard icon={Phone} name="{phone}" note={phoneNote} />
           <ContactCard icon={Mail} name="{email}" note="{shortAddress}" />
         </div>

@@ -19,6 +19,7 @@ const DETAILS = {
 export function withCompany(text: string): string {
   const details: Partial<Record<string, string>> = {
     ...DETAILS,
+    capitalName: DETAILS.name.toUpperCase(),
     home: `[${location.host || 'Tillora'}](/)`,
     year: String(new Date().getFullYear()),
   }

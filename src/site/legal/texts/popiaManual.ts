@@ -1,6 +1,6 @@
 export const POPIA_MANUAL = `{draft}
 
-~ {name} (“Tillora”), registration number {registration}, VAT number {vat}, of {address}, is committed to protecting personal information in accordance with South African law.
+~ {capitalName} (“Tillora”), registration number {registration}, VAT number {vat}, of {address}, is committed to protecting personal information in accordance with South African law.
 
 ## 1. GROUP OF COMPANIES
 

@@ -77,7 +77,7 @@ Under the *Protection of Personal Information Act* you may:
 - have it corrected;
 - have it deleted when we no longer may keep it;
 - object to its processing, marketing above all;
-- complain to the [Information Regulator](https://inforegulator.org.za "same tab"), at [POPIAComplaints@inforegulator.org.za](mailto:POPIAComplaints@inforegulator.org.za).
+- complain to the [Information Regulator](https://inforegulator.org.za "same tab"), telephone 010 023 5200, at [POPIAComplaints@inforegulator.org.za](mailto:POPIAComplaints@inforegulator.org.za).
 
 For all of these, write to {email}.
 

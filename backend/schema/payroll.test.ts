@@ -107,6 +107,127 @@ describe('what a payslip comes to', () => {
       expect(await slipOf(employee), JSON.stringify(columns)).toMatchObject(expected)
   })
 
+  it('follows from what is known of somebody, without a look at anything else', async () => {
+    const person = {
+      name: 'Thandi',
+      basic_salary: 0,
+      hourly_rate: 0,
+      works_sundays: false,
+      medical_members: 0,
+    }
+    const hours = { worked: 0, overtime: 0, sundays: 0, holidays: 0, average_day: 0 }
+    const items = { lines: [], earned: 0, taxable: 0, yearly: 0, commission: 0, deducted: 0, pension: 0 }
+    const leave = { paid: 0, unpaid: 0 }
+    const loan = (amount: number) => ({
+      deducted: amount,
+      lines: [{ line_kind: 'deduction', label: 'Staff Loan', amount }],
+    })
+    // January 2027 has 21 weekdays.
+    const cases: Record<string, [Record<string, Columns>, Columns, Record<string, number>]> = {
+      'a salary for a whole month': [
+        { person: { basic_salary: 21_000 } },
+        { gross: 21_000, net: 18_481.88, hours: null },
+        { 'Basic Salary': 21_000, PAYE: 2341, 'UIF (Employee)': 177.12, 'UIF (Employer)': 177.12, SDL: 210 },
+      ],
+      'engaged in the middle of it, with more unpaid leave than days': [
+        {
+          person: { basic_salary: 21_000, date_engaged: '2027-01-18' },
+          leave: { unpaid: 12 },
+          items: { earned: 50 },
+        },
+        { gross: 50, net: 50, unpaid_leave: 10 },
+        { 'Basic Salary: 10 of 21 days': 10_000, 'Unpaid leave: 10 days': -10_000 },
+      ],
+      'unpaid leave': [
+        { person: { basic_salary: 5250 }, leave: { unpaid: 2 } },
+        { gross: 4750, net: 4702.5 },
+        {
+          'Basic Salary': 5250,
+          'Unpaid leave: 2 days': -500,
+          'UIF (Employee)': 47.5,
+          'UIF (Employer)': 47.5,
+          SDL: 47.5,
+        },
+      ],
+      'hours with overtime, a Sunday and a public holiday, and paid leave': [
+        {
+          person: { hourly_rate: 50 },
+          hours: { worked: 60, overtime: 4, sundays: 8, holidays: 8, average_day: 8 },
+          leave: { paid: 1 },
+        },
+        { gross: 4300, hours: 68, net: 4257 },
+        {
+          'Ordinary hours: 40 h × R 50,00': 2000,
+          'Leave, 1 days: 8 h × R 50,00': 400,
+          'Overtime: 4 h × R 75,00': 300,
+          'Sundays: 8 h × R 100,00': 800,
+          'Public holidays: 8 h × R 100,00': 800,
+          'UIF (Employee)': 43,
+          'UIF (Employer)': 43,
+          SDL: 43,
+        },
+      ],
+      'leave taken back from fewer hours than it had': [
+        { person: { hourly_rate: 50 }, hours: { worked: 20, average_day: 8 }, leave: { paid: -5 } },
+        { gross: 200, hours: 4, paid_leave: -2 },
+        {
+          'Ordinary hours: 20 h × R 50,00': 1000,
+          'Leave, -2 days: -16 h × R 50,00': -800,
+          'UIF (Employee)': 2,
+          'UIF (Employer)': 2,
+          SDL: 2,
+        },
+      ],
+      'a directive, exempt from UIF and SDL, with a loan': [
+        {
+          person: {
+            basic_salary: 10_000,
+            tax_status: 'directive',
+            directive_percent: 25,
+            uif_status: 'exempt',
+            sdl_status: 'exempt',
+          },
+          items: loan(500),
+        },
+        { net: 7000, deducted: 500 },
+        { 'Basic Salary': 10_000, 'Staff Loan': 500, PAYE: 2500 },
+      ],
+      'nothing to pay': [{ person: { hourly_rate: 50 } }, { net: null }, {}],
+    }
+    const workOut = async (known: Record<string, Columns>) => {
+      const facts = {
+        person: { ...person, ...known.person },
+        hours: { ...hours, ...known.hours },
+        items: { ...items, ...known.items },
+        leave: { ...leave, ...known.leave },
+      }
+      const { rows } = await db.query<{ lines: { label: string; amount: number }[] | null }>(
+        `select slip.* from hr_tax_years as year
+         cross join internal.work_out_payslip(
+           jsonb_populate_record(null::internal.pay_facts, $1),
+           jsonb_populate_record(null::hr_pay_periods, '{"period_start": "2027-01-01", "period_end": "2027-01-31"}'),
+           12, year) as slip
+         where tax_year = 2027`,
+        [JSON.stringify(facts)],
+      )
+      return rows[0]!
+    }
+    for (const [name, [known, figures, lines]] of Object.entries(cases)) {
+      const slip = await workOut(known)
+      expect(slip, name).toMatchObject(figures)
+      expect(
+        Object.fromEntries((slip.lines ?? []).map(({ label, amount }) => [label, amount])),
+        name,
+      ).toEqual(lines)
+    }
+    await expect(workOut({ person: { basic_salary: 1000 }, items: loan(1200) })).rejects.toThrow(
+      'The deductions of Thandi exceed the pay by R210',
+    )
+    await expect(workOut({ person: { basic_salary: 1000, tax_status: 'directive' } })).rejects.toThrow(
+      'without its percentage',
+    )
+  })
+
   it('pays night shifts by the day on which they began, and Sundays by who ordinarily works them', async () => {
     const employee = await hire({
       ...(await clocked()),

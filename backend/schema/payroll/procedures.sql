@@ -205,7 +205,359 @@ language sql immutable as $$
     _code, _hours * _rate)
 $$;
 
--- Works out what everybody of a run earns. Asked again, everybody keeps his one payslip and its number.
+-- A run that is worked out again or cancelled lets go of its hours.
+create function internal.release_hours(_pay_run_id uuid) returns void language sql set search_path = public as $$
+  update hr_timesheets
+  set payslip_id = null, status = case when reviewed_by is null and source = 'clock' then 'pending' else 'approved' end
+  where payslip_id in (select id from hr_payslips where pay_run_id = _pay_run_id)
+$$;
+
+/*
+ * A payslip comes about in three steps: `pay_facts` reads what is known of somebody for a period, `work_out_payslip` makes
+ * the figures of it without reading or writing anything, and `write_payslip` keeps them.
+ */
+
+-- A person, and what was agreed about their pay.
+create type internal.paid_person as (
+  id uuid, name text, birth_date date, date_engaged date, date_terminated date, basic_salary numeric, hourly_rate numeric,
+  works_sundays boolean, tax_status text, directive_percent numeric, medical_members integer, uif_status text,
+  sdl_status text, pay_method text, has_account boolean, has_left_users boolean
+);
+
+create function internal.paid_person(_employee_id uuid) returns internal.paid_person
+language plpgsql stable set search_path = public as $$
+declare
+  _person internal.paid_person;
+begin
+  select
+    id, concat_ws(' ', first_name, last_name), internal.birth_date(date_of_birth, id_number), date_engaged, date_terminated,
+    coalesce(basic_salary, 0), coalesce(hourly_rate, 0), works_sundays, tax_status, directive_percent, medical_members,
+    uif_status, sdl_status, pay_method,
+    exists (select from hr_banking_details where employee_id = employee.id and effective_to is null and account_number <> ''),
+    user_id is not null and not exists (
+      select from user_assignments where user_id = employee.user_id and customer_id = employee.tenant_id)
+  into _person
+  from hr_employees as employee where id = _employee_id;
+  return _person;
+end $$;
+
+-- What somebody's payslips of earlier periods have settled. The money is that of this tax year.
+create type internal.paid_before as (
+  first_day date, last_day date, days datemultirange, paid_leave integer, unpaid_leave integer,
+  gross numeric, paye numeric, uif numeric
+);
+
+create function internal.paid_before(_employee_id uuid, _period hr_pay_periods) returns internal.paid_before
+language plpgsql stable set search_path = public as $$
+declare
+  _before internal.paid_before;
+begin
+  select
+    min(period_start), max(period_end), range_agg(daterange(period_start, period_end, '[]')),
+    coalesce(sum(paid_leave), 0), coalesce(sum(unpaid_leave), 0), coalesce(sum(gross_earnings) filter (where is_this_year), 0),
+    coalesce(sum(paye) filter (where is_this_year), 0), coalesce(sum(uif_employee) filter (where is_this_year), 0)
+  into _before
+  from hr_payslips
+  cross join lateral (select tax_year = internal.tax_year_of(_period.period_end) as is_this_year) as year
+  where employee_id = _employee_id and status <> 'cancelled' and period_end < _period.period_start;
+  return _before;
+end $$;
+
+-- Hours that no payslip has paid yet, and the days whose hours wait until somebody has looked at them.
+create type internal.due_hours as (
+  ids uuid[], worked numeric, overtime numeric, sundays numeric, holidays numeric, average_day numeric,
+  unseen text, unseen_from date, unseen_to date
+);
+
+create function internal.due_hours(_employee_id uuid, _period hr_pay_periods, _before internal.paid_before)
+returns internal.due_hours
+language plpgsql stable set search_path = public as $$
+declare
+  -- Hours from before the first payslip were paid elsewhere.
+  _first_day constant date := least(_period.period_start, _before.first_day);
+  _recent_from constant date := _period.period_start - 91;
+  _hours internal.due_hours;
+begin
+  select
+    array_agg(id) filter (where is_due),
+    coalesce(sum(worked_hours) filter (where is_due), 0),
+    coalesce(sum(overtime_hours) filter (where is_due), 0),
+    coalesce(sum(sunday_hours) filter (where is_due), 0),
+    coalesce(sum(public_holiday_hours) filter (where is_due), 0),
+    -- What the weeks with work came to, of five days each.
+    coalesce(sum(worked_hours - overtime_hours) filter (where is_recent)
+      / nullif(5 * count(distinct date_trunc('week', work_date)) filter (where is_recent), 0), 0),
+    string_agg(to_char(work_date, 'YYYY-MM-DD'), ', ' order by work_date) filter (where is_unseen),
+    min(work_date) filter (where is_unseen),
+    max(work_date) filter (where is_unseen)
+  into _hours
+  from hr_timesheets
+  cross join lateral (
+    select
+      payslip_id is null and status <> 'review' and work_date >= _first_day as is_due,
+      status = 'review' and work_date >= _first_day as is_unseen,
+      work_date < _period.period_start and worked_hours > 0 as is_recent
+  ) as which
+  where employee_id = _employee_id and work_date <= _period.period_end
+    and work_date >= least(_recent_from, _first_day) and (work_date >= _recent_from or payslip_id is null);
+  return _hours;
+end $$;
+
+-- What is added to somebody's pay and taken off it in this period, as lines and in sums.
+create type internal.due_items as (
+  lines jsonb, earned numeric, taxable numeric, yearly numeric, commission numeric, deducted numeric, pension numeric
+);
+
+create function internal.due_items(_employee_id uuid, _period hr_pay_periods) returns internal.due_items
+language plpgsql stable set search_path = public as $$
+declare
+  _items internal.due_items;
+begin
+  select
+    coalesce(jsonb_agg(jsonb_build_object(
+      'line_kind', case
+        when item.earning_type_id is not null then 'earning' when is_employer_contribution then 'employer_contribution'
+        else 'deduction' end,
+      'label', coalesce(earning.label, deduction.label),
+      'sars_source_code', coalesce(earning.sars_source_code, deduction.sars_source_code), 'amount', amount)
+      order by item.created_at, item.id), '[]'),
+    coalesce(sum(amount) filter (where item.earning_type_id is not null), 0),
+    coalesce(sum(amount) filter (where is_taxable), 0),
+    coalesce(sum(amount) filter (where is_taxable and earning.sars_source_code = 3605), 0),
+    coalesce(sum(amount) filter (where is_taxable and earning.sars_source_code = 3606), 0),
+    coalesce(sum(amount) filter (where not is_employer_contribution), 0),
+    coalesce(sum(amount) filter (where reduces_taxable and not is_employer_contribution), 0)
+  into _items
+  from hr_recurring_items as item
+  left join hr_earning_types as earning on earning.id = earning_type_id
+  left join hr_deduction_types as deduction on deduction.id = deduction_type_id
+  where employee_id = _employee_id and coalesce(start_date, _period.period_end) <= _period.period_end
+    and coalesce(end_date, _period.period_end) >= _period.period_start;
+  return _items;
+end $$;
+
+-- Days of leave that no payslip has settled. Below zero for those that were taken back since one did.
+create type internal.due_leave as (paid integer, unpaid integer);
+
+create function internal.due_leave(_person internal.paid_person, _period hr_pay_periods, _before internal.paid_before)
+returns internal.due_leave
+language plpgsql stable set search_path = public as $$
+declare
+  _leave internal.due_leave;
+begin
+  select count(*) filter (where is_paid) - _before.paid_leave, count(*) filter (where not is_paid) - _before.unpaid_leave
+  into _leave
+  from (
+    -- Requests may overlap: nobody loses the pay of a day for which they have paid leave.
+    select bool_or(is_paid) as is_paid
+    from hr_leave_requests as request
+    cross join lateral generate_series(
+      greatest(request.start_date, _person.date_engaged)::timestamp,
+      least(request.end_date, _period.period_end, _person.date_terminated), interval '1 day') as day
+    where employee_id = _person.id and status = 'approved' and extract(isodow from day) < 6
+      and request.start_date <= _period.period_end and (day >= _period.period_start or day::date <@ _before.days)
+    group by day
+  ) as day_off;
+  return _leave;
+end $$;
+
+-- All that is known of one person for a period. `paid_by` names another run, which has paid days of it. `lacks_payslip` says
+-- that the person has no payslip for the period before, though others were paid for it.
+create type internal.pay_facts as (
+  person internal.paid_person, before internal.paid_before, hours internal.due_hours, items internal.due_items,
+  leave internal.due_leave, paid_by text, lacks_payslip boolean
+);
+
+create function internal.pay_facts(_employee_id uuid, _run hr_pay_runs, _period hr_pay_periods) returns internal.pay_facts
+language plpgsql stable set search_path = public as $$
+declare
+  _person constant internal.paid_person := internal.paid_person(_employee_id);
+  _before constant internal.paid_before := internal.paid_before(_employee_id, _period);
+  _facts internal.pay_facts;
+begin
+  _facts.person := _person;
+  _facts.before := _before;
+  _facts.hours := internal.due_hours(_employee_id, _period, _before);
+  _facts.items := internal.due_items(_employee_id, _period);
+  _facts.leave := internal.due_leave(_person, _period, _before);
+  _facts.paid_by := (
+    select run_number
+    from hr_payslips as slip join hr_pay_runs as run on run.id = pay_run_id
+    where employee_id = _employee_id and slip.status <> 'cancelled' and pay_run_id <> _run.id
+      and period_start <= _period.period_end and period_end >= _period.period_start
+    limit 1);
+  _facts.lacks_payslip := coalesce(_before.last_day + 1, _person.date_engaged) < _period.period_start and exists (
+    select from hr_pay_runs as run join hr_pay_periods as period on period.id = period_id
+    where run.tenant_id = _run.tenant_id and frequency_id = _period.frequency_id and run.status in ('processed', 'paid')
+      and period_end = _period.period_start - 1);
+  return _facts;
+end $$;
+
+-- What a payslip comes to. `taxable` contains what is `yearly`, such as a bonus. `hours` is null for a salary, which is paid
+-- for full time.
+create type internal.payslip_figures as (
+  lines jsonb, salary numeric, hours numeric, paid_leave integer, unpaid_leave integer, gross numeric, taxable numeric,
+  yearly numeric, paye numeric, uif numeric, sdl numeric, deducted numeric, net numeric
+);
+
+-- What a person is paid for their time: a salary for the days of their employment, or their hours.
+create function internal.pay_for_time(_facts internal.pay_facts, _period hr_pay_periods) returns internal.payslip_figures
+language plpgsql immutable as $$
+declare
+  _person constant internal.paid_person := _facts.person;
+  _hours constant internal.due_hours := _facts.hours;
+  _has_salary constant boolean := _person.basic_salary > 0;
+  _days constant integer := internal.working_days(_period.period_start, _period.period_end);
+  _employed constant integer := case
+    when coalesce(_person.date_engaged, _period.period_start) <= _period.period_start
+      and coalesce(_person.date_terminated, _period.period_end) >= _period.period_end then _days
+    else greatest(0, internal.working_days(
+      greatest(_period.period_start, _person.date_engaged), least(_period.period_end, _person.date_terminated))) end;
+  _slip internal.payslip_figures;
+begin
+  _slip.paid_leave := (_facts.leave).paid;
+  _slip.unpaid_leave := (_facts.leave).unpaid;
+  if _has_salary then
+    _slip.unpaid_leave := least(_slip.unpaid_leave, _employed);
+    _slip.salary := round(_person.basic_salary * _employed / _days, 2);
+    _slip.lines := internal.pay_line(
+      'earning', 'Basic Salary' || case when _employed < _days then format(': %s of %s days', _employed, _days) else '' end,
+      3601, _slip.salary)
+      || internal.pay_line(
+        'earning', format('Unpaid leave: %s days', _slip.unpaid_leave), 3601,
+        -_person.basic_salary * _slip.unpaid_leave / _days);
+  else
+    -- Leave that was paid and then cancelled is taken back from hours, as far as there are any.
+    _slip.paid_leave := greatest(_slip.paid_leave, -floor(_hours.worked / nullif(_hours.average_day, 0)));
+    _slip.hours := round(_slip.paid_leave * _hours.average_day, 2);
+    _slip.lines := internal.hours_line(
+      'Ordinary hours', 3601, _hours.worked - _hours.overtime - _hours.sundays - _hours.holidays, _person.hourly_rate)
+      || internal.hours_line(format('Leave, %s days', _slip.paid_leave), 3601, _slip.hours, _person.hourly_rate);
+    _slip.hours := _slip.hours + _hours.worked;
+  end if;
+  -- A salary holds holidays, and the Sundays of those who ordinarily work them, once already.
+  _slip.lines := _slip.lines || internal.hours_line('Overtime', 3607, _hours.overtime, _person.hourly_rate * 1.5)
+    || internal.hours_line('Sundays', 3607, _hours.sundays, _person.hourly_rate * case
+      when not _person.works_sundays then 2 when _has_salary then 0.5 else 1.5 end)
+    || internal.hours_line(
+      'Public holidays', 3607, _hours.holidays, _person.hourly_rate * case when _has_salary then 1 else 2 end);
+  _slip.gross := coalesce((select sum((line ->> 'amount')::numeric) from jsonb_array_elements(_slip.lines) as line), 0);
+  return _slip;
+end $$;
+
+-- Works out a payslip. Null where there is nothing to pay, or another run has paid it.
+create function internal.work_out_payslip(
+  _facts internal.pay_facts, _period hr_pay_periods, _periods_per_year integer, _year hr_tax_years
+) returns internal.payslip_figures
+language plpgsql immutable as $$
+declare
+  _person constant internal.paid_person := _facts.person;
+  _items constant internal.due_items := _facts.items;
+  _slip internal.payslip_figures;
+  _taxes record;
+begin
+  if _facts.paid_by is not null then return null; end if;
+  _slip := internal.pay_for_time(_facts, _period);
+  _slip.taxable := _slip.gross + _items.taxable;
+  _slip.yearly := _items.yearly;
+  _slip.gross := _slip.gross + _items.earned;
+  _slip.deducted := _items.deducted;
+  if _slip.gross = 0 and _slip.deducted = 0 then return null; end if;
+  if _person.tax_status = 'directive' and _person.directive_percent is null then
+    raise exception '% has a tax directive without its percentage', _person.name using errcode = 'check_violation';
+  end if;
+
+  _taxes := internal.taxes_of(
+    _year, _periods_per_year, extract(year from age(make_date(_year.tax_year, 3, 1) - 1, _person.birth_date))::integer,
+    _person.medical_members,
+    case _person.tax_status when 'no_tax' then 0 when 'directive' then _person.directive_percent end,
+    _slip.taxable - _slip.yearly, _slip.yearly, _items.commission, _items.pension);
+  _slip.paye := _taxes.paye;
+  _slip.uif := case when _person.uif_status = 'exempt' then 0 else _taxes.uif end;
+  _slip.sdl := case when _person.sdl_status = 'exempt' then 0 else _taxes.sdl end;
+  _slip.net := _slip.gross - _slip.paye - _slip.uif - _slip.deducted;
+  if _slip.net < 0 then
+    raise exception 'The deductions of % exceed the pay by R%', _person.name, -_slip.net using errcode = 'check_violation';
+  end if;
+  _slip.lines := _slip.lines || _items.lines
+    || internal.pay_line('deduction', 'PAYE', 4102, _slip.paye)
+    || internal.pay_line('deduction', 'UIF (Employee)', 4141, _slip.uif)
+    || internal.pay_line('employer_contribution', 'UIF (Employer)', 4141, _slip.uif)
+    || internal.pay_line('employer_contribution', 'SDL', 4142, _slip.sdl);
+  return _slip;
+end $$;
+
+-- Who isn't paid here, or perhaps wrongly, in words for whoever pays.
+create function internal.pay_remarks(_facts internal.pay_facts, _slip internal.payslip_figures) returns jsonb
+language plpgsql immutable as $$
+declare
+  _person constant internal.paid_person := _facts.person;
+  _hours constant internal.due_hours := _facts.hours;
+  _is_other_runs constant boolean := _facts.paid_by is not null;
+  _is_paid constant boolean := _slip.net is not null;
+  _earns_nothing constant boolean := not _is_paid and not _is_other_runs and _person.basic_salary = 0;
+begin
+  return (
+    select coalesce(jsonb_agg(
+      jsonb_build_object('employee_id', _person.id, 'name', _person.name, 'text', text) || coalesce(more, '{}')), '[]')
+    from (values
+      (_is_other_runs, format('Not paid here: has a payslip in %s', _facts.paid_by), null),
+      (_hours.unseen is not null and not _is_other_runs,
+        format('Hours not paid until somebody has looked at them: %s', _hours.unseen),
+        jsonb_build_object('from', _hours.unseen_from, 'to', _hours.unseen_to)),
+      (_earns_nothing and _person.hourly_rate = 0, 'Not paid: has neither a salary nor an hourly rate', null),
+      (_earns_nothing and _person.hourly_rate <> 0, 'Not paid: no hours', null),
+      (_is_paid and _person.date_engaged is null and (_facts.before).first_day is null,
+        'Paid for the whole period: no date engaged on record', null),
+      (_is_paid and _slip.salary > 0 and _facts.lacks_payslip,
+        'Has no payslip for the period before: another run of it pays those days', null),
+      (_is_paid and _person.has_left_users, 'Paid, but no longer among the users: still employed?', null),
+      (_slip.net > 0 and _person.pay_method = 'eft' and not _person.has_account, 'Has no bank account on record', null)
+    ) as remark(applies, text, more)
+    where applies);
+end $$;
+
+-- Writes a payslip with its lines, and marks its hours as paid. A person who has one in this run keeps it, with its number.
+create function internal.write_payslip(
+  _run hr_pay_runs, _period hr_pay_periods, _periods_per_year integer, _facts internal.pay_facts,
+  _slip internal.payslip_figures, _new_number text
+) returns hr_payslips
+language plpgsql set search_path = public as $$
+declare
+  _person constant internal.paid_person := _facts.person;
+  _before constant internal.paid_before := _facts.before;
+  _written hr_payslips;
+begin
+  insert into hr_payslips (
+    tenant_id, pay_run_id, employee_id, payslip_number, status, pay_date, period_start, period_end, tax_year,
+    periods_per_year, pay_method, gross_earnings, taxable_earnings, annual_earnings, hours, paid_leave, unpaid_leave, paye,
+    uif_employee, uif_employer, sdl, other_deductions, net_pay, ytd_gross, ytd_paye, ytd_uif
+  ) values (
+    _run.tenant_id, _run.id, _person.id, _new_number, 'processed', coalesce(_period.pay_date, _period.period_end),
+    _period.period_start, _period.period_end, internal.tax_year_of(_period.period_end), _periods_per_year,
+    _person.pay_method, _slip.gross, _slip.taxable, _slip.yearly, _slip.hours, _slip.paid_leave, _slip.unpaid_leave,
+    _slip.paye, _slip.uif, _slip.uif, _slip.sdl, _slip.deducted, _slip.net,
+    _before.gross + _slip.gross, _before.paye + _slip.paye, _before.uif + _slip.uif
+  )
+  on conflict (pay_run_id, employee_id) do update set
+    status = excluded.status, pay_date = excluded.pay_date, pay_method = excluded.pay_method,
+    gross_earnings = excluded.gross_earnings, taxable_earnings = excluded.taxable_earnings,
+    annual_earnings = excluded.annual_earnings, hours = excluded.hours, paid_leave = excluded.paid_leave,
+    unpaid_leave = excluded.unpaid_leave, paye = excluded.paye,
+    uif_employee = excluded.uif_employee, uif_employer = excluded.uif_employer, sdl = excluded.sdl,
+    other_deductions = excluded.other_deductions, net_pay = excluded.net_pay, ytd_gross = excluded.ytd_gross,
+    ytd_paye = excluded.ytd_paye, ytd_uif = excluded.ytd_uif
+  returning * into _written;
+  delete from hr_payslip_lines where payslip_id = _written.id;
+  insert into hr_payslip_lines (payslip_id, sort_order, line_kind, label, sars_source_code, amount)
+  select _written.id, place, line ->> 'line_kind', line ->> 'label', (line ->> 'sars_source_code')::integer,
+    (line ->> 'amount')::numeric
+  from jsonb_array_elements(_slip.lines) with ordinality as given(line, place);
+  update hr_timesheets set payslip_id = _written.id, status = 'approved' where id = any ((_facts.hours).ids);
+  return _written;
+end $$;
+
+-- Works out what everybody of a run earns. Asked again, everybody keeps their one payslip and its number.
 create function internal.process_pay_run(_pay_run_id uuid) returns jsonb
 language plpgsql set search_path = public as $$
 declare
@@ -213,26 +565,15 @@ declare
   _period hr_pay_periods;
   _frequency hr_pay_frequencies;
   _year hr_tax_years;
-  _employee hr_employees;
-  _person record;
-  _slip hr_payslips;
-  _taxes record;
-  _lines jsonb;
-  _remarks jsonb := '[]';
-  _paid uuid[] := '{}';
   _candidates uuid[];
-  _days integer;
-  _follows_run boolean;
-  _next_number integer;
-  _salary numeric;
-  _leave integer;
-  _unpaid integer;
-  _rate numeric;
-  _regular numeric;
-  _other numeric;
-  _gross numeric;
-  _net numeric;
-  _id uuid;
+  _employee_id uuid;
+  _facts internal.pay_facts;
+  _slip internal.payslip_figures;
+  _written hr_payslips;
+  _last_number integer;
+  _new_number text;
+  _paid uuid[] := '{}';
+  _remarks jsonb := '[]';
 begin
   if _run.status in ('paid', 'cancelled') or _run.gl_journal_id is not null then
     raise exception 'Pay run % is %', _run.run_number, case when _run.gl_journal_id is null then _run.status else 'posted' end
@@ -247,13 +588,13 @@ begin
   end if;
   perform internal.demand_open_month(_run, _period.period_end);
 
-  update hr_timesheets
-  set payslip_id = null, status = case when reviewed_by is null and source = 'clock' then 'pending' else 'approved' end
-  where payslip_id in (select id from hr_payslips where pay_run_id = _run.id);
+  perform internal.release_hours(_run.id);
   _candidates := array(
     select id from hr_employees
     where tenant_id = _run.tenant_id and branch_id is not distinct from _run.branch_id
-      and coalesce(pay_frequency, 'monthly') = _frequency.code and coalesce(date_engaged, _period.period_end) <= _period.period_end);
+      and coalesce(pay_frequency, 'monthly') = _frequency.code
+      and coalesce(date_engaged, _period.period_end) <= _period.period_end
+    order by employee_number);
   -- Late hours: those since the first payslip, or of the last weeks.
   perform internal.sync_hours(
     array(select id from hr_employees where id = any (_candidates) and time_source = 'clock'),
@@ -263,240 +604,19 @@ begin
       _period.period_start),
     _period.period_end);
 
-  _days := internal.working_days(_period.period_start, _period.period_end);
-  _follows_run := exists (
-    select from hr_pay_runs as run join hr_pay_periods as period on period.id = period_id
-    where run.tenant_id = _run.tenant_id and frequency_id = _frequency.id and run.status in ('processed', 'paid')
-      and period_end = _period.period_start - 1);
-  select coalesce(max(substring(payslip_number from '\d+$')::integer), 0) into _next_number
+  select coalesce(max(substring(payslip_number from '\d+$')::integer), 0) into _last_number
   from hr_payslips where tenant_id = _run.tenant_id and tax_year = _year.tax_year;
-
-  for _person in
-    select
-      employee, concat_ws(' ', first_name, last_name) as name, hours.*, items.*, leave.*, before.*, elsewhere,
-      user_id is not null and not exists (
-        select from user_assignments where user_id = employee.user_id and customer_id = _run.tenant_id) as has_left_users
-    from hr_employees as employee
-    left join lateral (
-      select run_number as elsewhere
-      from hr_payslips as slip join hr_pay_runs as run on run.id = pay_run_id
-      where slip.employee_id = employee.id and slip.status <> 'cancelled' and pay_run_id <> _run.id
-        and slip.period_start <= _period.period_end and slip.period_end >= _period.period_start
-      limit 1
-    ) as other on true
-    cross join lateral (
-      select
-        min(slip.period_start) as first_day,
-        max(slip.period_end) as last_day,
-        range_agg(daterange(slip.period_start, slip.period_end, '[]')) as settled,
-        coalesce(sum(slip.paid_leave), 0) as paid_leave_before,
-        coalesce(sum(slip.unpaid_leave), 0) as unpaid_leave_before,
-        coalesce(sum(gross_earnings) filter (where is_this_year), 0) as gross_before,
-        coalesce(sum(paye) filter (where is_this_year), 0) as paye_before,
-        coalesce(sum(uif_employee) filter (where is_this_year), 0) as uif_before
-      from hr_payslips as slip
-      cross join lateral (select tax_year = _year.tax_year as is_this_year) as year
-      where slip.employee_id = employee.id and slip.status <> 'cancelled' and slip.period_end < _period.period_start
-    ) as before
-    cross join lateral (
-      select
-        array_agg(id) filter (where is_due) as hour_ids,
-        coalesce(sum(worked_hours) filter (where is_due), 0) as worked,
-        coalesce(sum(overtime_hours) filter (where is_due), 0) as overtime,
-        coalesce(sum(sunday_hours) filter (where is_due), 0) as sundays,
-        coalesce(sum(public_holiday_hours) filter (where is_due), 0) as holidays,
-        string_agg(to_char(work_date, 'YYYY-MM-DD'), ', ' order by work_date)
-          filter (where sheet.status = 'review' and is_near) as unseen,
-        min(work_date) filter (where sheet.status = 'review' and is_near) as unseen_from,
-        max(work_date) filter (where sheet.status = 'review' and is_near) as unseen_to,
-        -- An average day: what the weeks with work came to, of five days each.
-        coalesce(sum(worked_hours - overtime_hours) filter (where is_recent)
-          / nullif(5 * count(distinct date_trunc('week', work_date)) filter (where is_recent), 0), 0) as average_hours
-      from hr_timesheets as sheet
-      -- Hours from before the first payslip were paid elsewhere.
-      cross join lateral (select work_date >= least(_period.period_start, first_day) as is_near) as time
-      cross join lateral (
-        select
-          payslip_id is null and sheet.status <> 'review' and is_near as is_due,
-          work_date < _period.period_start and worked_hours > 0 as is_recent
-      ) as which
-      where sheet.employee_id = employee.id and work_date <= _period.period_end
-        and work_date >= least(_period.period_start - 91, first_day)
-        and (work_date >= _period.period_start - 91 or payslip_id is null)
-    ) as hours
-    cross join lateral (
-      select
-        coalesce(jsonb_agg(jsonb_build_object(
-          'line_kind', case
-            when item.earning_type_id is not null then 'earning' when is_employer_contribution then 'employer_contribution'
-            else 'deduction' end,
-          'label', coalesce(earning.label, deduction.label),
-          'sars_source_code', coalesce(earning.sars_source_code, deduction.sars_source_code), 'amount', amount)
-          order by item.created_at, item.id), '[]') as item_lines,
-        coalesce(sum(amount) filter (where item.earning_type_id is not null), 0) as earned,
-        coalesce(sum(amount) filter (where is_taxable), 0) as taxable,
-        coalesce(sum(amount) filter (where is_taxable and earning.sars_source_code = 3605), 0) as yearly,
-        coalesce(sum(amount) filter (where is_taxable and earning.sars_source_code = 3606), 0) as commission,
-        coalesce(sum(amount) filter (where not is_employer_contribution), 0) as deducted,
-        coalesce(sum(amount) filter (where reduces_taxable and not is_employer_contribution), 0) as pension
-      from hr_recurring_items as item
-      left join hr_earning_types as earning on earning.id = earning_type_id
-      left join hr_deduction_types as deduction on deduction.id = deduction_type_id
-      where item.employee_id = employee.id and coalesce(item.start_date, _period.period_end) <= _period.period_end
-        and coalesce(end_date, _period.period_end) >= _period.period_start
-    ) as items
-    cross join lateral (
-      select
-        -- Leave of days that a payslip has settled may have been decided, or cancelled, since.
-        count(*) filter (where is_paid) - paid_leave_before as paid_leave,
-        count(*) filter (where not is_paid) - unpaid_leave_before as unpaid_leave
-      from (
-        -- Requests may overlap: nobody loses the pay of a day for which he has paid leave.
-        select bool_or(is_paid) as is_paid
-        from hr_leave_requests as request
-        cross join lateral generate_series(
-          greatest(request.start_date, date_engaged)::timestamp,
-          least(request.end_date, _period.period_end, date_terminated), interval '1 day') as day
-        where request.employee_id = employee.id and request.status = 'approved' and extract(isodow from day) < 6
-          and request.start_date <= _period.period_end and (day >= _period.period_start or day::date <@ settled)
-        group by day
-      ) as day_off
-    ) as leave
-    where employee.id = any (_candidates)
-      and (coalesce(date_terminated, _period.period_end) >= _period.period_start or hour_ids is not null)
-    order by employee_number
-  loop
-    _employee := _person.employee;
-    if _person.elsewhere is not null then
-      _remarks := _remarks || internal.pay_remark(_person.name, _employee.id, format('Not paid here: has a payslip in %s', _person.elsewhere));
-      continue;
-    end if;
-    if _person.unseen is not null then
-      _remarks := _remarks || internal.pay_remark(
-        _person.name, _employee.id, format('Hours not paid until somebody has looked at them: %s', _person.unseen),
-        jsonb_build_object('from', _person.unseen_from, 'to', _person.unseen_to));
-    end if;
-
-    _lines := '[]';
-    _salary := 0;
-    _leave := _person.paid_leave;
-    _unpaid := _person.unpaid_leave;
-    _rate := coalesce(_employee.hourly_rate, 0);
-    if _employee.basic_salary > 0 then
-      _id := null;
-      declare
-        _employed constant integer := case
-          when coalesce(_employee.date_engaged, _period.period_start) <= _period.period_start
-            and coalesce(_employee.date_terminated, _period.period_end) >= _period.period_end then _days
-          else greatest(0, internal.working_days(
-            greatest(_period.period_start, _employee.date_engaged), least(_period.period_end, _employee.date_terminated)))
-        end;
-      begin
-        _unpaid := least(_unpaid, _employed);
-        _salary := round(_employee.basic_salary * _employed / _days, 2);
-        _lines := internal.pay_line(
-          'earning', 'Basic Salary' || case when _employed < _days then format(': %s of %s days', _employed, _days) else '' end,
-          3601, _salary)
-          || internal.pay_line(
-            'earning', format('Unpaid leave: %s days', _unpaid), 3601, -_employee.basic_salary * _unpaid / _days);
-      end;
-    else
-      -- Leave that was paid and then cancelled is taken back from hours, as far as there are any.
-      _leave := greatest(_leave, -floor(_person.worked / nullif(_person.average_hours, 0)));
-      _lines := internal.hours_line(
-        'Ordinary hours', 3601, _person.worked - _person.overtime - _person.sundays - _person.holidays, _rate)
-        || internal.hours_line(
-          format('Leave, %s days', _leave), 3601, round(_leave * _person.average_hours, 2), _rate);
-    end if;
-    -- A salary holds holidays, and the Sundays of those who ordinarily work them, once already.
-    _lines := _lines || internal.hours_line('Overtime', 3607, _person.overtime, _rate * 1.5)
-      || internal.hours_line('Sundays', 3607, _person.sundays, _rate * case
-        when not _employee.works_sundays then 2 when _employee.basic_salary > 0 then 0.5 else 1.5 end)
-      || internal.hours_line(
-        'Public holidays', 3607, _person.holidays, _rate * case when _employee.basic_salary > 0 then 1 else 2 end);
-    _regular := coalesce((select sum((line ->> 'amount')::numeric) from jsonb_array_elements(_lines) as line), 0);
-    _gross := _regular + _person.earned;
-    _regular := _regular + _person.taxable - _person.yearly;
-    if _gross = 0 and _person.deducted = 0 then
-      if coalesce(_employee.basic_salary, 0) = 0 then
-        _remarks := _remarks || internal.pay_remark(_person.name, _employee.id,
-          case when _rate = 0 then 'Not paid: has neither a salary nor an hourly rate' else 'Not paid: no hours' end);
-      end if;
-      continue;
-    end if;
-    if _employee.tax_status = 'directive' and _employee.directive_percent is null then
-      raise exception '% has a tax directive without its percentage', _person.name
-        using errcode = 'check_violation';
-    end if;
-
-    _taxes := internal.taxes_of(
-      _year, _frequency.periods_per_year,
-      extract(year from age(make_date(_year.tax_year, 3, 1) - 1,
-        internal.birth_date(_employee.date_of_birth, _employee.id_number)))::integer,
-      _employee.medical_members,
-      case _employee.tax_status when 'no_tax' then 0 when 'directive' then _employee.directive_percent end,
-      _regular, _person.yearly, _person.commission, _person.pension);
-    if _employee.uif_status = 'exempt' then _taxes.uif := 0; end if;
-    if _employee.sdl_status = 'exempt' then _taxes.sdl := 0; end if;
-    _net := _gross - _taxes.paye - _taxes.uif - _person.deducted;
-    if _net < 0 then
-      raise exception 'The deductions of % exceed the pay by R%', _person.name, -_net
-        using errcode = 'check_violation';
-    end if;
-    if _employee.date_engaged is null and _person.first_day is null then
-      _remarks := _remarks || internal.pay_remark(_person.name, _employee.id, 'Paid for the whole period: no date engaged on record');
-    end if;
-    if _salary > 0 and _follows_run and coalesce(_person.last_day + 1, _employee.date_engaged) < _period.period_start then
-      _remarks := _remarks || internal.pay_remark(_person.name, _employee.id, 'Has no payslip for the period before: another run of it pays those days');
-    end if;
-    if _person.has_left_users then
-      _remarks := _remarks || internal.pay_remark(_person.name, _employee.id, 'Paid, but no longer among the users: still employed?');
-    end if;
-    if _employee.pay_method = 'eft' and _net > 0 and not exists (
-      select from hr_banking_details
-      where employee_id = _employee.id and effective_to is null and account_number <> '') then
-      _remarks := _remarks || internal.pay_remark(_person.name, _employee.id, 'Has no bank account on record');
-    end if;
-
-    insert into hr_payslips as slip (
-      tenant_id, pay_run_id, employee_id, payslip_number, status, pay_date, period_start, period_end, tax_year,
-      periods_per_year, pay_method, gross_earnings, taxable_earnings, annual_earnings, hours, paid_leave, unpaid_leave, paye,
-      uif_employee, uif_employer, sdl, other_deductions, net_pay, ytd_gross, ytd_paye, ytd_uif
-    ) values (
-      _run.tenant_id, _run.id, _employee.id, format('PS-%s-%s', _year.tax_year, lpad((_next_number + 1)::text, 6, '0')),
-      'processed', coalesce(_period.pay_date, _period.period_end), _period.period_start, _period.period_end, _year.tax_year,
-      _frequency.periods_per_year, _employee.pay_method, _gross, _regular + _person.yearly, _person.yearly,
-      case when coalesce(_employee.basic_salary, 0) = 0 then
-        _person.worked + round(_leave * _person.average_hours, 2) end,
-      _leave, _unpaid, _taxes.paye, _taxes.uif, _taxes.uif, _taxes.sdl, _person.deducted, _net,
-      _person.gross_before + _gross, _person.paye_before + _taxes.paye, _person.uif_before + _taxes.uif
-    )
-    on conflict (pay_run_id, employee_id) do update set
-      status = excluded.status, pay_date = excluded.pay_date, pay_method = excluded.pay_method,
-      gross_earnings = excluded.gross_earnings, taxable_earnings = excluded.taxable_earnings,
-      annual_earnings = excluded.annual_earnings, hours = excluded.hours, paid_leave = excluded.paid_leave,
-      unpaid_leave = excluded.unpaid_leave, paye = excluded.paye,
-      uif_employee = excluded.uif_employee, uif_employer = excluded.uif_employer, sdl = excluded.sdl,
-      other_deductions = excluded.other_deductions, net_pay = excluded.net_pay, ytd_gross = excluded.ytd_gross,
-      ytd_paye = excluded.ytd_paye, ytd_uif = excluded.ytd_uif
-    returning * into _slip;
-    if _slip.payslip_number = format('PS-%s-%s', _year.tax_year, lpad((_next_number + 1)::text, 6, '0')) then
-      _next_number := _next_number + 1;
-    end if;
-    _paid := _paid || _slip.id;
-
-    delete from hr_payslip_lines where payslip_id = _slip.id;
-    insert into hr_payslip_lines (payslip_id, sort_order, line_kind, label, sars_source_code, amount)
-    select _slip.id, place, line ->> 'line_kind', line ->> 'label', (line ->> 'sars_source_code')::integer,
-      (line ->> 'amount')::numeric
-    from jsonb_array_elements(_lines || _person.item_lines
-      || internal.pay_line('deduction', 'PAYE', 4102, _taxes.paye)
-      || internal.pay_line('deduction', 'UIF (Employee)', 4141, _taxes.uif)
-      || internal.pay_line('employer_contribution', 'UIF (Employer)', 4141, _taxes.uif)
-      || internal.pay_line('employer_contribution', 'SDL', 4142, _taxes.sdl)) with ordinality as given(line, place);
-    if _person.hour_ids is not null then
-      update hr_timesheets set payslip_id = _slip.id, status = 'approved' where id = any (_person.hour_ids);
-    end if;
+  foreach _employee_id in array _candidates loop
+    _facts := internal.pay_facts(_employee_id, _run, _period);
+    -- Whoever had left before is paid for hours that have come to light since.
+    continue when (_facts.person).date_terminated < _period.period_start and (_facts.hours).ids is null;
+    _slip := internal.work_out_payslip(_facts, _period, _frequency.periods_per_year, _year);
+    _remarks := _remarks || internal.pay_remarks(_facts, _slip);
+    continue when _slip.net is null;
+    _new_number := format('PS-%s-%s', _year.tax_year, lpad((_last_number + 1)::text, 6, '0'));
+    _written := internal.write_payslip(_run, _period, _frequency.periods_per_year, _facts, _slip, _new_number);
+    _paid := _paid || _written.id;
+    if _written.payslip_number = _new_number then _last_number := _last_number + 1; end if;
   end loop;
 
   -- Whoever doesn't belong to the run any more, since it was processed before.
@@ -513,11 +633,6 @@ begin
     'totals', jsonb_build_object(
       'gross', _run.total_gross, 'paye', _run.total_paye, 'uif', _run.total_uif_ee, 'net', _run.total_net));
 end $$;
-
-create function internal.pay_remark(_name text, _employee_id uuid, _text text, _more jsonb default '{}') returns jsonb
-language sql immutable as $$
-  select jsonb_build_array(jsonb_build_object('employee_id', _employee_id, 'name', _name, 'text', _text) || _more)
-$$;
 
 -- Posts a run on its pay date: what the staff cost, against what the state, others and the staff get. Asked again, its entry
 -- stands.
@@ -592,9 +707,7 @@ begin
   end if;
   perform internal.demand_open_month(_run, (select period_end from hr_pay_periods where id = _run.period_id));
   perform internal.reverse_journals('payroll', _run.id::text, access.author());
-  update hr_timesheets
-  set payslip_id = null, status = case when reviewed_by is null and source = 'clock' then 'pending' else 'approved' end
-  where payslip_id in (select id from hr_payslips where pay_run_id = _run.id);
+  perform internal.release_hours(_run.id);
   update hr_payslips set status = 'cancelled' where pay_run_id = _run.id;
   update hr_pay_runs set status = 'cancelled', gl_journal_id = null where id = _run.id;
   insert into audit_logs (action_type, table_name, record_id, customer_id, branch_id, user_id, new_data)

@@ -33,7 +33,8 @@ end $$;
 
 -- Goods that lay there without a cost are worth something from now on.
 create function internal.note_known_cost(p_branch_id uuid, p_product_id uuid, p_quantity numeric, p_cost numeric) returns void
-language sql set search_path = public as $$
+language plpgsql set search_path = public as $$
+begin
   insert into stock_movements (
     branch_id, product_id, movement_type, quantity, balance_after, unit_cost, revalued, reference_type, notes,
     is_sandbox, awaits_posting
@@ -41,8 +42,8 @@ language sql set search_path = public as $$
   select
     id, p_product_id, 'adjustment', 0, p_quantity, p_cost, -p_quantity * p_cost, 'branch_stock', 'Its cost is known now',
     is_sandbox, not is_sandbox
-  from branches where id = p_branch_id and p_quantity * p_cost <> 0
-$$;
+  from branches where id = p_branch_id and p_quantity * p_cost <> 0;
+end $$;
 
 -- Changes the quantity on hand and what the goods there have cost on average. Goods come in at `cost`, or at the average
 -- where nobody says what they cost, and leave at the average. What the shelf lacked was sold at the old average: `revalued`

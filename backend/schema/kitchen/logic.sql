@@ -1,15 +1,17 @@
 -- Products are the company's, and each names a station of one store. In the others its namesake makes them. Null where there
 -- is none.
 create function internal.station_at(_branch_id uuid, _station_id uuid) returns uuid
-language sql stable set search_path = public as $$
-  select own.id
-  from kitchen_stations as named
-  join kitchen_stations as own on own.branch_id = _branch_id
-    and (own.id = named.id or own.is_active and lower(trim(own.name)) = lower(trim(named.name)))
-  where named.id = _station_id
-  order by own.id <> named.id, own.display_order, own.id
-  limit 1
-$$;
+language plpgsql stable set search_path = public as $$
+begin
+  return (
+    select own.id
+    from kitchen_stations as named
+    join kitchen_stations as own on own.branch_id = _branch_id
+      and (own.id = named.id or own.is_active and lower(trim(own.name)) = lower(trim(named.name)))
+    where named.id = _station_id
+    order by own.id <> named.id, own.display_order, own.id
+    limit 1);
+end $$;
 
 -- As with the lines of a sale, a row sent late must not fail for a product or station deleted meanwhile.
 create function prepare_order_item() returns trigger

@@ -277,14 +277,16 @@ $$;
 -- Which lines of a sale the kitchen knows already, as `internal.leave_behind` tells it: another till has printed the slip of their
 -- web order since, or has rung it up.
 create function internal.told_web_lines(_branch_id uuid, _item jsonb) returns jsonb
-language sql stable set search_path = public as $$
-  select coalesce(jsonb_object_agg(row ->> 'line', 0), '{}')
-  from jsonb_array_elements(_item -> 'order_items') as row
-  join woocommerce_orders as known on known.id = (row ->> 'woo_order_id')::uuid and known.branch_id = _branch_id
-  where row ->> 'line' is not null and kitchen_cancel_claimed_at is null and (
-    tillora_sale_id is not null or kitchen_printed_at is not null and kitchen_slips <> 0
-    or internal.is_web_slip_coming(known))
-$$;
+language plpgsql stable set search_path = public as $$
+begin
+  return (
+    select coalesce(jsonb_object_agg(row ->> 'line', 0), '{}')
+    from jsonb_array_elements(_item -> 'order_items') as row
+    join woocommerce_orders as known on known.id = (row ->> 'woo_order_id')::uuid and known.branch_id = _branch_id
+    where row ->> 'line' is not null and kitchen_cancel_claimed_at is null and (
+      tillora_sale_id is not null or kitchen_printed_at is not null and kitchen_slips <> 0
+      or internal.is_web_slip_coming(known)));
+end $$;
 
 -- Web orders of which the kitchen is still to be told.
 create function internal.due_web_orders(_branch_id uuid) returns setof woocommerce_orders

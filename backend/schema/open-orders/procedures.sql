@@ -546,7 +546,8 @@ begin
 end $$;
 
 -- What has stayed open behind a payment, for whoever took the money. Null when that is settled too.
-create function internal.left_open(_request_id uuid) returns jsonb language sql stable set search_path = public as $$
+create function internal.left_open(_request_id uuid) returns jsonb
+language sql stable strict set search_path = public as $$
   select jsonb_build_object(
     'tableNumber', table_number, 'orderNumber', order_number,
     'goods', (

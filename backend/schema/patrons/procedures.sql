@@ -96,15 +96,19 @@ end $$;
 
 -- Adds a sale to what its member has spent, or takes a voided one off. Returns what he has spent now.
 create function internal.note_visit(_sale_id uuid, _tenant_id uuid, _amount numeric) returns numeric
-language sql set search_path = public as $$
+language plpgsql set search_path = public as $$
+declare
+  _spent numeric;
+begin
   update patrons set
     cumulative_spend = greatest(cumulative_spend + _amount, 0),
     last_visit = greatest(last_visit, sales.created_at)
   from sales
   where sales.id = _sale_id and patrons.id = sales.patron_id and customer_id = _tenant_id
     and offline_sync_status is distinct from 'discarded'
-  returning cumulative_spend
-$$;
+  returning cumulative_spend into _spent;
+  return _spent;
+end $$;
 
 -- Puts stamps on a member's card, or takes them off. The first stamp opens it; a full card has earned its reward, and what
 -- is left over begins the next. Returns the card as it was filled.
@@ -180,15 +184,17 @@ $$;
 
 -- What a sale has taken from a wallet and not given back. Null without a charge.
 create function internal.taken_from_wallet(_client_sale_id text, _tenant_id uuid) returns numeric
-language sql stable set search_path = public as $$
-  select -sum(moved.amount)
-  from patron_wallet_transactions as charge
-  join patron_wallets as wallet on wallet.id = charge.wallet_id and customer_id = _tenant_id
-  join patron_wallet_transactions as moved on moved.wallet_id = wallet.id
-    and (moved.idempotency_key = charge.idempotency_key
-      or internal.belongs_to_charge(moved.idempotency_key, 'back_' || charge.idempotency_key))
-  where charge.idempotency_key = 'wal_' || _client_sale_id
-$$;
+language plpgsql stable set search_path = public as $$
+begin
+  return (
+    select -sum(moved.amount)
+    from patron_wallet_transactions as charge
+    join patron_wallets as wallet on wallet.id = charge.wallet_id and customer_id = _tenant_id
+    join patron_wallet_transactions as moved on moved.wallet_id = wallet.id
+      and (moved.idempotency_key = charge.idempotency_key
+        or internal.belongs_to_charge(moved.idempotency_key, 'back_' || charge.idempotency_key))
+    where charge.idempotency_key = 'wal_' || _client_sale_id);
+end $$;
 
 -- What was sold on account without a line is owed when the sale arrives, whatever the account has come to since: the goods
 -- are gone. The till's own charge then finds this one. Where that was for less than the sale was paid with, the rest is owed

@@ -258,6 +258,317 @@ language sql set search_path = public as $$
   from branches where id = _order.branch_id
 $$;
 
+/*
+ * `record_sale` writes a sale that a terminal sends, in the steps that stand before it. They run for every sale of every till.
+ * So plpgsql keeps their plans, where sql would plan them anew each time, and they use the settings of `record_sale` rather
+ * than setting their own.
+ */
+
+-- What the terminal says of the sale itself, at this branch and not in the future. Whom it names is still unchecked.
+create function internal.given_sale(_branch_id uuid, _terminal_id uuid, _item jsonb) returns sales
+language plpgsql stable as $$
+declare
+  _defaults constant jsonb := '{
+    "guest_count": 1, "subtotal": 0, "tax_amount": 0, "discount_amount": 0, "tip_amount": 0, "total_amount": 0,
+    "loyalty_points_redeemed": 0, "loyalty_discount_amount": 0, "payment_status": "completed",
+    "is_historical_capture": false, "is_sandbox": false}';
+  _given sales := jsonb_populate_record(
+    null::sales, _defaults || (jsonb_strip_nulls(_item -> 'sale') - 'cash_session_id'));
+begin
+  if _given.branch_id is distinct from _branch_id then
+    raise exception 'This sale belongs to another branch' using errcode = 'TL001';
+  end if;
+  _given.terminal_id := coalesce(
+    _terminal_id, (select id from terminals where id = _given.terminal_id and branch_id = _branch_id));
+  -- A device whose clock is fast must not sell in the future: no cash-up would find it.
+  _given.created_at := least(coalesce(_given.created_at, now()), now());
+  if _given.effective_trading_date > internal.day_of(now()) then
+    _given.effective_trading_date := internal.day_of(now());
+  end if;
+  -- Tills say it with the discount.
+  _given.discount_reason := coalesce(_given.discount_reason, _item -> 'discount' ->> 'reason');
+  return _given;
+end $$;
+
+-- Answers a till that sends a sale which has arrived whole.
+create function internal.answer_repeat(_sale sales, _given sales, _tenant_id uuid, _item jsonb) returns jsonb
+language plpgsql as $$
+begin
+  -- The till gave up waiting and printed a number of its own.
+  if _given.offline_sync_status is not null and _given.order_number <> _sale.order_number
+    and position(_given.order_number in coalesce(_sale.notes, '')) = 0 then
+    update sales set notes = concat_ws(' | ', notes, 'Offline ref: ' || _given.order_number) where id = _sale.id;
+  end if;
+  return jsonb_build_object(
+    'saleId', _sale.id, 'order_number', _sale.order_number, 'invoice_number', _sale.invoice_number,
+    'duplicate', true, 'leftOpen', internal.left_open((_item #>> '{open_order,request}')::uuid),
+    'warning', internal.follow_up_sale(_sale.id, _tenant_id, _item));
+end $$;
+
+-- Finds the open order that a payment completes, and leaves on it what the till has billed. What came in since stays behind
+-- as another order. `_unsent` says of each line how much the kitchen has still to be told of.
+create function internal.take_open_order(_given sales, _item jsonb, out _sale sales, out _unsent jsonb)
+language plpgsql as $$
+declare
+  _open constant jsonb := nullif(_item -> 'open_order', 'null');
+  _asked internal.order_requests;
+begin
+  _unsent := '{}';
+  -- From here on a save of this cart that is still on its way comes too late.
+  if _open is not null then
+    _asked := internal.note_order_request((_open ->> 'request')::uuid, _given.branch_id);
+    update internal.order_requests set revision = 2147483647 where id = _asked.id;
+  end if;
+  select * into _sale from sales
+  where id = coalesce((_item ->> 'open_sale_id')::uuid, _asked.sale_id) and branch_id = _given.branch_id
+  for no key update;
+  -- Another till was paid for a part of it, and the request has gone on with the table's next order.
+  if exists (
+    select from jsonb_to_recordset(_open -> 'lines') as bill(key uuid, billed numeric)
+    where _asked.paid_sale_id is not null and billed > 0 and (_asked.lines #>> array[key::text, 'by'])::numeric > 0
+      and not exists (select from sale_items where sale_id = _sale.id and id = key)) then
+    select * into _sale from sales where id = _asked.paid_sale_id;
+  end if;
+  -- The day end and a table that was closed void what is open, and the money for it may lie in a drawer by then.
+  -- What a till had billed before is no open order, also when it was voided or discarded since.
+  if _sale.payment_status not in ('pending', 'voided')
+    or _sale.payment_status = 'voided' and _sale.client_sale_id is not null
+    or exists (select from voids where sale_id = _sale.id) then
+    raise exception 'This order was settled on another till: order % is %',
+      _sale.order_number, _sale.payment_status using errcode = 'TL002';
+  end if;
+  if _open is not null and _sale.id is not null then
+    _unsent := internal.leave_behind(_sale, _open -> 'lines', _asked);
+    perform internal.take_paid_off_closed(_sale.id, _open -> 'lines');
+    select * into _sale from sales where id = _sale.id;
+  end if;
+  _sale.payment_status := 'pending';
+  if _given.total_amount < _sale.total_amount then
+    perform internal.note_reduced_order(_sale, _given.terminal_id, _given);
+  end if;
+  -- The cart holds what was on the order, so its lines take the place of the stored ones.
+  delete from sale_items where sale_id = _sale.id and id not in (
+    select (line ->> 'id')::uuid from jsonb_array_elements(_item -> 'sale_items') as line
+  );
+end $$;
+
+-- Adds who sold to whom, as far as they are known here, and the shift whose drawer took the money.
+create function internal.with_people_and_shift(_given sales, _tenant_id uuid, _item jsonb, _refunds uuid[]) returns sales
+language plpgsql stable as $$
+declare
+  _session constant text := _item #>> '{sale,cash_session_id}';
+begin
+  -- What goes back goes to whoever bought it: to their account, and off what they have spent.
+  if _refunds <> '{}' and _given.patron_id is null then
+    select sales.patron_id, sales.customer_name into _given.patron_id, _given.customer_name
+    from refunds join sales on sales.id = original_sale_id
+    left join internal.refund_credits as credit on refund_id = refunds.id and method = 'account'
+    where refunds.id = any (_refunds) and refunds.branch_id = _given.branch_id
+      and (sales.patron_id is not null or credit.refund_id is not null)
+    order by credit.amount desc nulls last
+    limit 1;
+  end if;
+  _given.user_id := internal.known_person(_given.user_id, _tenant_id);
+  _given.waiter_id := internal.known_person(_given.waiter_id, _tenant_id);
+  _given.hdc_activated_by := internal.known_person(_given.hdc_activated_by, _tenant_id);
+  _given.cash_session_id := case
+    -- What is captured for a past day was paid into no drawer of today.
+    when _given.is_historical_capture then null
+    -- One that was opened offline and hasn't arrived yet takes its sales when it does.
+    when _session is not null then internal.known_session(_session, _given.branch_id)
+    else internal.shift_at(_given.terminal_id, _given.created_at)
+  end;
+  return _given;
+end $$;
+
+-- Writes the header of a sale that was no open order, still without its rows. Null when the same sale has arrived on another
+-- connection and was committed meanwhile.
+create function internal.begin_sale(_given sales, _branch_code text, _warning text) returns sales
+language plpgsql as $$
+declare
+  _waited constant boolean := _given.offline_sync_status is not null;
+  _number text := _given.order_number;
+  _sale sales;
+begin
+  -- Offline a till counts for itself. The number on the slip stays readable in the notes.
+  if _waited or _number is null then
+    _number := coalesce(
+      case
+        when _given.is_historical_capture and _given.effective_trading_date is not null
+        then generate_order_number_for_date(_branch_code, _given.effective_trading_date)
+        else generate_order_number(_branch_code)
+      end,
+      _number);
+  end if;
+  insert into sales (
+    client_sale_id, branch_id, terminal_id, user_id, waiter_id, cash_session_id, order_number, invoice_number,
+    order_type, table_id, table_number, guest_count, patron_id, customer_name, notes, subtotal, tax_amount,
+    discount_amount, discount_reason, tip_amount, total_amount, loyalty_points_redeemed,
+    loyalty_discount_amount, payment_method, payment_status, order_status, effective_trading_date,
+    is_historical_capture, hdc_session_id, hdc_activated_by, hdc_reason, offline_sync_status, is_sandbox,
+    created_at
+  ) values (
+    _given.client_sale_id, _given.branch_id, _given.terminal_id, _given.user_id,
+    _given.waiter_id, _given.cash_session_id, _number,
+    -- The customer waits for the receipt that it is printed on. One that waited has long left without.
+    coalesce(_given.invoice_number, case when not _waited then generate_invoice_number(_given.branch_id) end),
+    _given.order_type,
+    _given.table_id, _given.table_number, _given.guest_count, _given.patron_id, _given.customer_name,
+    nullif(concat_ws(' | ', _given.notes, 'Offline ref: ' || nullif(_given.order_number, _number), _warning), ''),
+    _given.subtotal, _given.tax_amount, _given.discount_amount, _given.discount_reason, _given.tip_amount,
+    _given.total_amount, _given.loyalty_points_redeemed, _given.loyalty_discount_amount,
+    _given.payment_method, _given.payment_status, 'pending', _given.effective_trading_date,
+    _given.is_historical_capture, _given.hdc_session_id, _given.hdc_activated_by, _given.hdc_reason,
+    _given.offline_sync_status, _given.is_sandbox,
+    _given.created_at
+  )
+  on conflict (client_sale_id) do nothing
+  returning * into _sale;
+  return _sale;
+end $$;
+
+-- Writes the goods of a sale, with what was chosen for them.
+create function internal.write_sale_lines(_sale_id uuid, _lines jsonb) returns void
+language plpgsql as $$
+declare
+  _written_at constant timestamptz := clock_timestamp();
+  _count constant integer := jsonb_array_length(_lines);
+  _written integer;
+begin
+  insert into sale_items (
+    id, sale_id, product_id, combo_id, product_name, quantity, unit_price, discount_amount, subtotal, created_at
+  )
+  select
+    line.id, _sale_id, line.product_id, line.combo_id, line.product_name, line.quantity, line.unit_price,
+    line.discount_amount, line.subtotal,
+    -- A combo's choices follow it, also where the clock is coarse.
+    _written_at + place * interval '1 microsecond'
+  from jsonb_array_elements(_lines) with ordinality as given(item, place)
+  cross join jsonb_populate_record(null::sale_items, item) as line
+  on conflict (id) do nothing;
+  get diagnostics _written = row_count;
+  if _written < _count and _count > (
+    select count(*) from sale_items where sale_id = _sale_id and id in (
+      select (line ->> 'id')::uuid from jsonb_array_elements(_lines) as line
+    )
+  ) then
+    raise exception 'Lines of this sale belong to another one';
+  end if;
+
+  insert into sale_modifiers (id, sale_item_id, modifier_item_id, name, price_adjustment, quantity)
+  select
+    choice.id, (line ->> 'id')::uuid, choice."modifierItemId", choice.name,
+    coalesce(choice."priceAdjustment", choice.price, 0), coalesce(choice.quantity, 1)
+  from jsonb_array_elements(_lines) as line
+  cross join jsonb_to_recordset(nullif(line -> 'modifiers', 'null')) as choice(
+    id uuid, "modifierItemId" uuid, name text, "priceAdjustment" numeric, price numeric, quantity numeric)
+  on conflict (id) do nothing;
+end $$;
+
+-- Writes what the kitchen gets, but for what it has been told of an open order before.
+create function internal.write_kitchen_lines(_sale_id uuid, _lines jsonb, _unsent jsonb) returns void
+language plpgsql as $$
+begin
+  insert into order_items (
+    id, sale_id, product_id, kitchen_station_id, quantity, unit_price, subtotal, notes, status
+  )
+  select
+    line.id, _sale_id, line.product_id, line.kitchen_station_id, due, line.unit_price, line.subtotal,
+    line.notes, coalesce(line.status, 'pending')
+  from jsonb_array_elements(_lines) as given
+  cross join jsonb_populate_record(null::order_items, given) as line
+  -- Another till may have sent the same line of an open order since.
+  cross join least(line.quantity, (_unsent ->> (given ->> 'line'))::numeric) as due
+  where due > 0
+  on conflict (id) do nothing;
+end $$;
+
+-- Writes the discount, the tip and the payments of a sale. Most have neither of the first two.
+create function internal.write_sale_money(_sale_id uuid, _given sales, _tenant_id uuid, _item jsonb) returns void
+language plpgsql as $$
+begin
+  if _item ->> 'discount' is not null then
+    insert into order_discounts (id, sale_id, discount_type, discount_value, reason, applied_by)
+    select
+      id, _sale_id, discount_type, discount_value, reason, internal.known_person(applied_by, _tenant_id)
+    from jsonb_populate_record(null::order_discounts, _item -> 'discount')
+    where id is not null
+    on conflict (id) do nothing;
+  end if;
+
+  if _item ->> 'tip' is not null then
+    insert into waiter_tips (id, sale_id, branch_id, waiter_id, tip_amount, tip_type, is_pooled)
+    select
+      id, _sale_id, _given.branch_id, internal.known_person(waiter_id, _tenant_id),
+      -- The waiter is paid this, and only what stands on the sale is counted.
+      least(tip_amount, _given.tip_amount), tip_type,
+      coalesce(is_pooled, false)
+    from jsonb_populate_record(null::waiter_tips, _item -> 'tip')
+    where id is not null
+    on conflict do nothing;
+  end if;
+
+  insert into pos_payments (id, sale_id, client_leg_id, payment_method, amount, tendered, tip_amount)
+  select id, _sale_id, client_leg_id, payment_method, amount, tendered, tip_amount
+  from jsonb_populate_recordset(null::pos_payments, _item -> 'pos_payments')
+  on conflict do nothing;
+end $$;
+
+-- Completes the header, once all rows are there. That of an open order takes over what the till gives.
+create function internal.complete_sale(_sale sales, _given sales, _is_discarded boolean, _warning text) returns sales
+language plpgsql as $$
+declare
+  _waited constant boolean := _given.offline_sync_status is not null;
+begin
+  if _sale.payment_status <> 'pending' then
+    update sales set
+      payment_status = case when _is_discarded then 'voided' else payment_status end,
+      order_status = 'completed',
+      offline_sync_status = case
+        when _is_discarded then 'discarded' when _waited then 'synced' else offline_sync_status end,
+      offline_synced_at = case when _waited then now() else offline_synced_at end
+    where id = _sale.id;
+    return _sale;
+  end if;
+  update sales set
+    client_sale_id = _given.client_sale_id,
+    terminal_id = _given.terminal_id,
+    user_id = _given.user_id,
+    waiter_id = _given.waiter_id,
+    cash_session_id = _given.cash_session_id,
+    shift_id = null,
+    order_type = _given.order_type,
+    -- It may have moved to another table since.
+    table_id = coalesce(table_id, _given.table_id),
+    table_number = coalesce(table_number, _given.table_number),
+    patron_id = _given.patron_id,
+    customer_name = _given.customer_name,
+    notes = nullif(concat_ws(
+      ' | ', notes, case when _waited then 'Offline ref: ' || _given.order_number end, _warning), ''),
+    subtotal = _given.subtotal,
+    tax_amount = _given.tax_amount,
+    discount_amount = _given.discount_amount,
+    discount_reason = _given.discount_reason,
+    tip_amount = _given.tip_amount,
+    total_amount = _given.total_amount,
+    loyalty_points_redeemed = _given.loyalty_points_redeemed,
+    loyalty_discount_amount = _given.loyalty_discount_amount,
+    payment_method = _given.payment_method,
+    payment_status = _given.payment_status,
+    order_status = 'completed',
+    -- It belongs to the day and the drawer that took the money, not to those in which the guests sat down.
+    created_at = _given.created_at,
+    trading_date = coalesce(_given.effective_trading_date, internal.day_of(_given.created_at)),
+    invoice_number = coalesce(
+      invoice_number, _given.invoice_number, case when not _waited then generate_invoice_number(_given.branch_id) end),
+    offline_sync_status = case when _is_discarded then 'discarded' when _waited then 'synced' end,
+    offline_synced_at = case when _waited then now() end
+  where id = _sale.id
+  returning * into _sale;
+  update external_orders set payment_state = 'paid' where tillora_sale_id = _sale.id;
+  return _sale;
+end $$;
+
 -- Writes a sale that a terminal sends, with all of its rows. Every row brings its id, so what an earlier attempt
 -- has written, on whichever road, stays as it is and the rest is added. The header is completed last: stock, late
 -- sales and ledger follow that and must find the rows. A completed sale is whole and is never touched again; a
@@ -265,48 +576,24 @@ $$;
 create function internal.record_sale(_branch_id uuid, _terminal_id uuid, _item jsonb) returns jsonb
 language plpgsql set search_path = public as $$
 declare
-  _defaults constant jsonb := '{
-    "guest_count": 1, "subtotal": 0, "tax_amount": 0, "discount_amount": 0, "tip_amount": 0, "total_amount": 0,
-    "loyalty_points_redeemed": 0, "loyalty_discount_amount": 0, "payment_status": "completed",
-    "is_historical_capture": false, "is_sandbox": false}';
-  _header constant jsonb := jsonb_strip_nulls(_item -> 'sale');
-  _waited constant boolean := _header ? 'offline_sync_status';
-  _discarded constant boolean := jsonb_typeof(_item -> 'discarded') = 'object';
+  _is_discarded constant boolean := coalesce(jsonb_typeof(_item -> 'discarded') = 'object', false);
+  _refunds constant uuid[] := array(
+    select refund::uuid from jsonb_array_elements_text(nullif(_item -> 'refund_ids', 'null')) as refund);
   _tenant_id uuid;
   _branch_code text;
   _given sales;
-  _open constant jsonb := nullif(_item -> 'open_order', 'null');
-  _asked internal.order_requests;
-  _unsent jsonb := '{}';
   _sale sales;
-  _number text;
-  _line_count integer := jsonb_array_length(_item -> 'sale_items');
-  _written integer;
-  _written_at constant timestamptz := clock_timestamp();
-  _warning text;
+  _taken record;
+  _unsent jsonb := '{}';
   _unexplained text;
-  _paid_at timestamptz;
-  _refunds constant uuid[] := array(
-    select refund::uuid from jsonb_array_elements_text(nullif(_item -> 'refund_ids', 'null')) as refund);
+  _warning text;
 begin
   select customer_id, code into _tenant_id, _branch_code from branches where id = _branch_id;
-  if _terminal_id is null then
-    select id into _terminal_id from terminals
-    where id = (_header ->> 'terminal_id')::uuid and branch_id = _branch_id;
-  end if;
-  _given := jsonb_populate_record(null::sales, _defaults || (_header - 'cash_session_id'));
-  if _given.branch_id is distinct from _branch_id then
-    raise exception 'This sale belongs to another branch' using errcode = 'TL001';
-  end if;
-  -- A device whose clock is fast must not sell in the future: no cash-up would find it.
-  _paid_at := least(coalesce(_given.created_at, now()), now());
-  if _given.effective_trading_date > internal.day_of(now()) then
-    _given.effective_trading_date := internal.day_of(now());
-  end if;
+  _given := internal.given_sale(_branch_id, _terminal_id, _item);
   -- Before any row is locked: the day end that it may have to wait for locks some of them.
   perform internal.join_trading_day(_branch_id);
   -- Often it is for its missing lines that a sale is discarded.
-  if _line_count = 0 and _discarded is not true then
+  if jsonb_array_length(_item -> 'sale_items') = 0 and not _is_discarded then
     raise exception 'Refused to sync sale with zero line items — item payload missing (needs review).';
   end if;
 
@@ -317,56 +604,15 @@ begin
     end if;
     -- Older tills completed the header first, and may have lost the line before its rows.
     if _sale.order_status = 'completed' and exists (select from sale_items where sale_id = _sale.id) then
-      -- The till gave up waiting and printed a number of its own.
-      if _waited and _given.order_number <> _sale.order_number
-        and position(_given.order_number in coalesce(_sale.notes, '')) = 0 then
-        update sales set notes = concat_ws(' | ', notes, 'Offline ref: ' || _given.order_number) where id = _sale.id;
-      end if;
-      return jsonb_build_object(
-        'saleId', _sale.id, 'order_number', _sale.order_number, 'invoice_number', _sale.invoice_number,
-        'duplicate', true, 'leftOpen', internal.left_open((_open ->> 'request')::uuid),
-        'warning', internal.follow_up_sale(_sale.id, _tenant_id, _item));
+      return internal.answer_repeat(_sale, _given, _tenant_id, _item);
     end if;
-  elsif (_item ->> 'open_sale_id') is not null or _open is not null then
-    -- From here on a save of this cart that is still on its way comes too late.
-    if _open is not null then
-      _asked := internal.note_order_request((_open ->> 'request')::uuid, _branch_id);
-      update internal.order_requests set revision = 2147483647 where id = _asked.id;
-    end if;
-    select * into _sale from sales
-    where id = coalesce((_item ->> 'open_sale_id')::uuid, _asked.sale_id) and branch_id = _branch_id
-    for no key update;
-    -- Another till was paid for a part of it, and the request has gone on with the table's next order.
-    if exists (
-      select from jsonb_to_recordset(_open -> 'lines') as bill(key uuid, billed numeric)
-      where _asked.paid_sale_id is not null and billed > 0 and (_asked.lines #>> array[key::text, 'by'])::numeric > 0
-        and not exists (select from sale_items where sale_id = _sale.id and id = key)) then
-      select * into _sale from sales where id = _asked.paid_sale_id;
-    end if;
-    -- The day end and a table that was closed void what is open, and the money for it may lie in a drawer by then.
-    -- What a till had billed before is no open order, also when it was voided or discarded since.
-    if _sale.payment_status not in ('pending', 'voided')
-      or _sale.payment_status = 'voided' and _sale.client_sale_id is not null
-      or exists (select from voids where sale_id = _sale.id) then
-      raise exception 'This order was settled on another till: order % is %',
-        _sale.order_number, _sale.payment_status using errcode = 'TL002';
-    end if;
-    if _open is not null and _sale.id is not null then
-      _unsent := internal.leave_behind(_sale, _open -> 'lines', _asked);
-      perform internal.take_paid_off_closed(_sale.id, _open -> 'lines');
-      select * into _sale from sales where id = _sale.id;
-    end if;
-    _sale.payment_status := 'pending';
-    if _given.total_amount < _sale.total_amount then
-      perform internal.note_reduced_order(_sale, _terminal_id, _given);
-    end if;
-    -- The cart holds what was on the order, so its lines take the place of the stored ones.
-    delete from sale_items where sale_id = _sale.id and id not in (
-      select (line ->> 'id')::uuid from jsonb_array_elements(_item -> 'sale_items') as line
-    );
+  elsif coalesce(_item ->> 'open_sale_id', _item ->> 'open_order') is not null then
+    _taken := internal.take_open_order(_given, _item);
+    _sale := _taken._sale;
+    _unsent := _taken._unsent;
   end if;
 
-  if _discarded is not true then
+  if not _is_discarded then
     perform internal.demand_unsold_web_orders(_branch_id, _item);
     _unsent := _unsent || internal.told_web_lines(_branch_id, _item);
   end if;
@@ -374,181 +620,17 @@ begin
   _warning := nullif(concat_ws(' | ',
     internal.sale_differences(_item, _given.total_amount, _given.discount_amount + _given.loyalty_discount_amount),
     _unexplained), '');
-  -- What goes back goes to whoever bought it: to his account, and off what he has spent.
-  if _refunds <> '{}' and _given.patron_id is null then
-    select sales.patron_id, sales.customer_name into _given.patron_id, _given.customer_name
-    from refunds join sales on sales.id = original_sale_id
-    left join internal.refund_credits as credit on refund_id = refunds.id and method = 'account'
-    where refunds.id = any (_refunds) and refunds.branch_id = _branch_id
-      and (sales.patron_id is not null or credit.refund_id is not null)
-    order by credit.amount desc nulls last
-    limit 1;
-  end if;
-  -- Tills say it with the discount.
-  _given.discount_reason := coalesce(_given.discount_reason, _item -> 'discount' ->> 'reason');
-  _given.user_id := internal.known_person(_given.user_id, _tenant_id);
-  _given.waiter_id := internal.known_person(_given.waiter_id, _tenant_id);
-  _given.hdc_activated_by := internal.known_person(_given.hdc_activated_by, _tenant_id);
-  -- What is captured for a past day was paid into no drawer of today.
-  _given.cash_session_id := case
-    when _given.is_historical_capture then null
-    -- One that was opened offline and hasn't arrived yet takes its sales when it does.
-    when _header ? 'cash_session_id' then internal.known_session(_header ->> 'cash_session_id', _branch_id)
-    else internal.shift_at(_terminal_id, _paid_at)
-  end;
+  _given := internal.with_people_and_shift(_given, _tenant_id, _item, _refunds);
 
   if _sale.id is null then
-    -- Offline a till counts for itself. The number on the slip stays readable in the notes.
-    _number := _given.order_number;
-    if _waited or _number is null then
-      _number := coalesce(
-        case
-          when _given.is_historical_capture and _given.effective_trading_date is not null
-          then generate_order_number_for_date(_branch_code, _given.effective_trading_date)
-          else generate_order_number(_branch_code)
-        end,
-        _number);
-    end if;
-    insert into sales (
-      client_sale_id, branch_id, terminal_id, user_id, waiter_id, cash_session_id, order_number, invoice_number,
-      order_type, table_id, table_number, guest_count, patron_id, customer_name, notes, subtotal, tax_amount,
-      discount_amount, discount_reason, tip_amount, total_amount, loyalty_points_redeemed,
-      loyalty_discount_amount, payment_method, payment_status, order_status, effective_trading_date,
-      is_historical_capture, hdc_session_id, hdc_activated_by, hdc_reason, offline_sync_status, is_sandbox,
-      created_at
-    ) values (
-      _given.client_sale_id, _branch_id, _terminal_id, _given.user_id,
-      _given.waiter_id, _given.cash_session_id, _number,
-      -- The customer waits for the receipt that it is printed on. One that waited has long left without.
-      coalesce(_given.invoice_number, case when not _waited then generate_invoice_number(_branch_id) end),
-      _given.order_type,
-      _given.table_id, _given.table_number, _given.guest_count, _given.patron_id, _given.customer_name,
-      nullif(concat_ws(' | ', _given.notes, 'Offline ref: ' || nullif(_given.order_number, _number), _warning), ''),
-      _given.subtotal, _given.tax_amount, _given.discount_amount, _given.discount_reason, _given.tip_amount,
-      _given.total_amount, _given.loyalty_points_redeemed, _given.loyalty_discount_amount,
-      _given.payment_method, _given.payment_status, 'pending', _given.effective_trading_date,
-      _given.is_historical_capture, _given.hdc_session_id, _given.hdc_activated_by, _given.hdc_reason,
-      _given.offline_sync_status, _given.is_sandbox,
-      _paid_at
-    )
-    on conflict (client_sale_id) do nothing
-    returning * into _sale;
-    if not found then
-      -- The same sale arrived on another connection and has been committed meanwhile.
-      return internal.record_sale(_branch_id, _terminal_id, _item);
-    end if;
+    _sale := internal.begin_sale(_given, _branch_code, _warning);
+    if _sale.id is null then return internal.record_sale(_branch_id, _terminal_id, _item); end if;
   end if;
+  perform internal.write_sale_lines(_sale.id, _item -> 'sale_items');
+  perform internal.write_kitchen_lines(_sale.id, _item -> 'order_items', _unsent);
+  perform internal.write_sale_money(_sale.id, _given, _tenant_id, _item);
+  _sale := internal.complete_sale(_sale, _given, _is_discarded, _warning);
 
-  insert into sale_items (
-    id, sale_id, product_id, combo_id, product_name, quantity, unit_price, discount_amount, subtotal, created_at
-  )
-  select
-    line.id, _sale.id, line.product_id, line.combo_id, line.product_name, line.quantity, line.unit_price,
-    line.discount_amount, line.subtotal,
-    -- A combo's choices follow it, also where the clock is coarse.
-    _written_at + place * interval '1 microsecond'
-  from jsonb_array_elements(_item -> 'sale_items') with ordinality as given(item, place)
-  cross join jsonb_populate_record(null::sale_items, item) as line
-  on conflict (id) do nothing;
-  get diagnostics _written = row_count;
-  if _written < _line_count and _line_count > (
-    select count(*) from sale_items where sale_id = _sale.id and id in (
-      select (line ->> 'id')::uuid from jsonb_array_elements(_item -> 'sale_items') as line
-    )
-  ) then
-    raise exception 'Lines of this sale belong to another one';
-  end if;
-
-  insert into sale_modifiers (id, sale_item_id, modifier_item_id, name, price_adjustment, quantity)
-  select
-    choice.id, (line ->> 'id')::uuid, choice."modifierItemId", choice.name,
-    coalesce(choice."priceAdjustment", choice.price, 0), coalesce(choice.quantity, 1)
-  from jsonb_array_elements(_item -> 'sale_items') as line
-  cross join jsonb_to_recordset(nullif(line -> 'modifiers', 'null')) as choice(
-    id uuid, "modifierItemId" uuid, name text, "priceAdjustment" numeric, price numeric, quantity numeric)
-  on conflict (id) do nothing;
-
-  insert into order_items (
-    id, sale_id, product_id, kitchen_station_id, quantity, unit_price, subtotal, notes, status
-  )
-  select
-    line.id, _sale.id, line.product_id, line.kitchen_station_id, due, line.unit_price, line.subtotal,
-    line.notes, coalesce(line.status, 'pending')
-  from jsonb_array_elements(_item -> 'order_items') as given
-  cross join jsonb_populate_record(null::order_items, given) as line
-  -- Another till may have sent the same line of an open order since.
-  cross join least(line.quantity, (_unsent ->> (given ->> 'line'))::numeric) as due
-  where due > 0
-  on conflict (id) do nothing;
-
-  insert into order_discounts (id, sale_id, discount_type, discount_value, reason, applied_by)
-  select
-    id, _sale.id, discount_type, discount_value, reason, internal.known_person(applied_by, _tenant_id)
-  from jsonb_populate_record(null::order_discounts, nullif(_item -> 'discount', 'null'))
-  where id is not null
-  on conflict (id) do nothing;
-
-  insert into waiter_tips (id, sale_id, branch_id, waiter_id, tip_amount, tip_type, is_pooled)
-  select
-    id, _sale.id, _branch_id, internal.known_person(waiter_id, _tenant_id),
-    -- He is paid this, and only what stands on the sale is counted.
-    least(tip_amount, _given.tip_amount), tip_type,
-    coalesce(is_pooled, false)
-  from jsonb_populate_record(null::waiter_tips, nullif(_item -> 'tip', 'null'))
-  where id is not null
-  on conflict do nothing;
-
-  insert into pos_payments (id, sale_id, client_leg_id, payment_method, amount, tendered, tip_amount)
-  select id, _sale.id, client_leg_id, payment_method, amount, tendered, tip_amount
-  from jsonb_populate_recordset(null::pos_payments, _item -> 'pos_payments')
-  on conflict do nothing;
-
-  if _sale.payment_status = 'pending' then
-    update sales set
-      client_sale_id = _given.client_sale_id,
-      terminal_id = _terminal_id,
-      user_id = _given.user_id,
-      waiter_id = _given.waiter_id,
-      cash_session_id = _given.cash_session_id,
-      shift_id = null,
-      order_type = _given.order_type,
-      -- It may have moved to another table since.
-      table_id = coalesce(table_id, _given.table_id),
-      table_number = coalesce(table_number, _given.table_number),
-      patron_id = _given.patron_id,
-      customer_name = _given.customer_name,
-      notes = nullif(concat_ws(
-        ' | ', notes, case when _waited then 'Offline ref: ' || _given.order_number end, _warning), ''),
-      subtotal = _given.subtotal,
-      tax_amount = _given.tax_amount,
-      discount_amount = _given.discount_amount,
-      discount_reason = _given.discount_reason,
-      tip_amount = _given.tip_amount,
-      total_amount = _given.total_amount,
-      loyalty_points_redeemed = _given.loyalty_points_redeemed,
-      loyalty_discount_amount = _given.loyalty_discount_amount,
-      payment_method = _given.payment_method,
-      payment_status = _given.payment_status,
-      order_status = 'completed',
-      -- It belongs to the day and the drawer that took the money, not to those in which the guests sat down.
-      created_at = _paid_at,
-      trading_date = coalesce(_given.effective_trading_date, internal.day_of(_paid_at)),
-      invoice_number = coalesce(
-        invoice_number, _given.invoice_number, case when not _waited then generate_invoice_number(_branch_id) end),
-      offline_sync_status = case when _discarded then 'discarded' when _waited then 'synced' end,
-      offline_synced_at = case when _waited then now() end
-    where id = _sale.id
-    returning * into _sale;
-    update external_orders set payment_state = 'paid' where tillora_sale_id = _sale.id;
-  else
-    update sales set
-      payment_status = case when _discarded then 'voided' else payment_status end,
-      order_status = 'completed',
-      offline_sync_status = case
-        when _discarded then 'discarded' when _waited then 'synced' else offline_sync_status end,
-      offline_synced_at = case when _waited then now() else offline_synced_at end
-    where id = _sale.id;
-  end if;
   if _refunds <> '{}' then
     perform internal.pay_refunds(_sale, _tenant_id, _refunds);
   end if;
@@ -556,17 +638,17 @@ begin
   if _unexplained is not null then
     perform internal.note_risk(
       _tenant_id, _branch_id, 'money_back_without_refund', 'sale', _given.user_id, _given.total_amount,
-      concat_ws(': ', _sale.order_number, _unexplained), _paid_at);
+      concat_ws(': ', _sale.order_number, _unexplained), _given.created_at);
   end if;
-  if _sale.table_id is not null and not _given.is_historical_capture and _discarded is not true then
-    perform internal.leave_table(_sale.table_id, case when _waited then _paid_at else now() end);
+  if _sale.table_id is not null and not _given.is_historical_capture and not _is_discarded then
+    perform internal.leave_table(
+      _sale.table_id, case when _given.offline_sync_status is not null then _given.created_at else now() end);
   end if;
-
   return jsonb_build_object(
     'saleId', _sale.id, 'order_number', _sale.order_number, 'invoice_number', _sale.invoice_number,
     'duplicate', false,
     'unsent', _unsent,
-    'leftOpen', internal.left_open(_asked.id),
+    'leftOpen', internal.left_open((_item #>> '{open_order,request}')::uuid),
     'loyalty', internal.award_program(_sale.id, _tenant_id, _given.total_amount, nullif(_item -> 'loyalty', 'null')),
     'warning', nullif(concat_ws(' | ', _warning, internal.follow_up_sale(_sale.id, _tenant_id, _item)), ''));
 end $$;

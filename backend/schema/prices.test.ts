@@ -40,7 +40,7 @@ const change = (product: string, changes: string) =>
 test('works out the same prices as the till', async () => {
   const cases = [0, 0.1, 0.43, 8.6957, 8.7, 20, 39.57, 99.99, null].flatMap((base_price) =>
     [0, 0.5, 10, 10.01, 30, 45.5, 114.99, null].flatMap((retail_incl) =>
-      ['standard', 'zero_rated'].flatMap((vat_type) =>
+      ['standard', 'zero_rated', 'exempt', 'no_vat', null].flatMap((vat_type) =>
         [null, 0, 10, 10.03, 23, 45.5, 99.97].map((branch) => ({
           base_price,
           retail_incl,

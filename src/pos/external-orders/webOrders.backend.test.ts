@@ -17,6 +17,7 @@ import { tillOf } from '../till/testTill'
 import type { Till } from '../till/till'
 import { loadWebOrder } from './webOrders'
 import { sendWebReturns } from './webReturns'
+import { printWebSlips } from './webSlips'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 vi.mock('@/core/connectivity/patience', () => import('@/testing/patientCashier'))
@@ -76,6 +77,14 @@ async function pay(till: Till) {
   await settleSale(till, accepted!)
 }
 
+async function withoutLine(act: () => Promise<void>) {
+  const { client } = line
+  line.client = { functions: { invoke: async () => ({ data: null, error: new Error('fetch failed') }) } }
+  await act().finally(() => {
+    line.client = client
+  })
+}
+
 it('takes only what the web shop has not paid for into the drawer', async () => {
   const till = tillOf(tenant)
   // Two at R95, with a coupon of R20.
@@ -114,6 +123,15 @@ it('neither sells nor cooks again what another till has rung up', async () => {
   expect(toasts).toContainEqual(expect.stringMatching(/^Nothing was sold: .*was rung up as order/))
 })
 
+it('cooks no dish again of which the kitchen has a slip, also where the backend cannot say so', async () => {
+  const id = await order({ items: [{ name: 'Burger', total: 95 }] })
+  await printWebSlips(tenant.branchId)
+  const till = tillOf(tenant)
+  await loadWebOrder(till, id)
+  await withoutLine(() => pay(till))
+  expect(kitchen.dishes).toEqual(['Burger'])
+})
+
 it('gives an order back that makes room for another, or whose cart is cleared without a line', async () => {
   const till = tillOf(tenant)
   const [burger, beer] = [
@@ -126,11 +144,10 @@ it('gives an order back that makes room for another, or whose cart is cleared wi
   expect([await stateOf(burger), await stateOf(beer)]).toEqual(['received', 'loaded_at_pos'])
   expect(await readOrdersOfBranch(tenant.branchId)).toEqual([])
 
-  const { client } = line
-  line.client = { functions: { invoke: async () => ({ data: null, error: new Error('fetch failed') }) } }
-  await discardSale(till)
-  await sendWebReturns()
-  line.client = client
+  await withoutLine(async () => {
+    await discardSale(till)
+    await sendWebReturns()
+  })
   expect(await stateOf(beer)).toBe('loaded_at_pos')
   await sendWebReturns()
   expect(await stateOf(beer)).toBe('received')

@@ -56,6 +56,7 @@ const FLOORS: Record<string, readonly string[]> = {
   'day end': ['dayend'],
   printing: ['printing'],
   'what a terminal does': ['terminal'],
+  'what areas share': ['suppliers'],
   areas: [
     'catalogue',
     'clients',

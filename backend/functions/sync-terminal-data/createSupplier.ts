@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import type { Row } from '../../../src/core/writes'
+import { isEmailAddress } from '../../../src/shared/emailAddress'
+import type { SupplierDetail, SupplierRow } from '../../../src/suppliers/suppliers'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
 import { receiverOf } from './goodsIn'
@@ -11,24 +12,34 @@ const text = z
   .nullish()
   .transform((value) => value || null)
 
+/** All that the office's form has: what is missing here would be dropped without a word. */
+const details = {
+  name: z.string().trim().min(1, 'Supplier name is required'),
+  first_name: text,
+  last_name: text,
+  contact_person: text,
+  contact_info: text,
+  email: text.refine((email) => !email || isEmailAddress(email), 'Enter an e-mail address'),
+  phone: text,
+  website: text,
+  address: text,
+  address_line2: text,
+  city: text,
+  state: text,
+  country: text,
+  postal_code: text,
+  vat_number: text,
+  account_number: text,
+  payment_terms: text,
+  notes: text,
+} satisfies Record<SupplierDetail, z.ZodType>
+
 /** For a delivery of somebody who has never delivered before. */
 export default terminalAction({
   openToStaff: true,
   fields: z.object({
     staffId: z.uuid().nullish(),
-    supplier: z.object({
-      id: z.uuid(),
-      name: z.string().trim().min(1, 'Supplier name is required'),
-      contact_person: text,
-      account_number: text,
-      email: text,
-      phone: text,
-      vat_number: text,
-      payment_terms: text,
-      address: text,
-      website: text,
-      notes: text,
-    }),
+    supplier: z.object({ id: z.uuid(), ...details }),
   }),
   async run(call) {
     const { sql, place, fields } = call
@@ -42,7 +53,7 @@ export default terminalAction({
        on conflict (id) do nothing`,
       [id, place.tenantId, payment_terms, ...columns.map((column) => rest[column])],
     )
-    const [supplier] = await jsonRows<Row<'fin_suppliers'>>(
+    const [supplier] = await jsonRows<SupplierRow>(
       sql,
       'select * from fin_suppliers where id = $1 and tenant_id = $2',
       [id, place.tenantId],

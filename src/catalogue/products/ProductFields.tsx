@@ -4,6 +4,7 @@ import type { Control } from 'react-hook-form'
 import { useCompanyOptions } from '@/backoffice/options/useCompanyOptions'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { money } from '@/shared/officeText'
+import { activeSuppliers } from '@/suppliers/suppliers'
 import { type BoundField, FormField, FormSwitch } from '@/ui/Form'
 import { Input } from '@/ui/Input'
 import { NumberField } from '@/ui/NumberField'
@@ -15,7 +16,7 @@ import { MarginFigures } from './MarginFigures'
 import { OptionalSelect } from './OptionalSelect'
 import { ProductImageField } from './ProductImageField'
 import type { NewProductValues, ProductField, StockCardValues } from './productForm'
-import { stationChoices, supplierChoices, useTenantUsesKds } from './productLookups'
+import { stationChoices, useTenantUsesKds } from './productLookups'
 
 /** Either form's: each field is in the schema of the form that shows it. */
 export type ProductControl = Control<NewProductValues & StockCardValues>
@@ -114,7 +115,7 @@ function ControlOf({
 type LookupProps = { bound: BoundField<string>; tenantId: string }
 
 function SupplierSelect({ bound, tenantId }: LookupProps) {
-  const { data } = useQuery(supplierChoices(tenantId))
+  const { data } = useQuery(activeSuppliers(tenantId))
   return <OptionalSelect {...bound} rows={data} placeholder="Select supplier" nothing="No suppliers" />
 }
 

@@ -41,22 +41,6 @@ export const categoryChoices = (tenantId: string) =>
       ),
   })
 
-export const supplierChoices = (tenantId: string) =>
-  queryOptions({
-    queryKey: ['suppliers', tenantId, 'product'],
-    queryFn: () =>
-      readAllPages((from, to) =>
-        backendClient
-          .from('suppliers')
-          .select('id, name')
-          .eq('tenant_id', tenantId)
-          .eq('is_active', true)
-          .order('name')
-          .order('id')
-          .range(from, to),
-      ),
-  })
-
 /** The stations of all branches. */
 export const stationChoices = (tenantId: string) =>
   queryOptions({

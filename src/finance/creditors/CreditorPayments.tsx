@@ -2,6 +2,7 @@ import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { dateTime, day, money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
+import { SupplierSelect } from '@/suppliers/SupplierSelect'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
@@ -18,7 +19,6 @@ import { notify } from '@/ui/toast'
 import type { BookProps } from '../ledger/books'
 import { entryIdOf } from '../ledger/entries'
 import { useOpenEntry } from '../ledger/ledgerLinks'
-import { CreditorSelect } from './CreditorSelect'
 import {
   type CreditorPayment,
   creditorPaymentSchema,
@@ -130,7 +130,7 @@ function PaymentForm({ bookId, tenantId, supplierId }: BookProps & { supplierId?
   return (
     <RecordForm form={{ ...form, submit: ask }} title="Record Payment to Supplier" saveLabel="Record Payment">
       <FormField control={control} name="supplier_id" label="Supplier" required>
-        {(field) => <CreditorSelect {...field} tenantId={tenantId} />}
+        {(field) => <SupplierSelect {...field} tenantId={tenantId} />}
       </FormField>
       <div className="grid gap-4 sm:grid-cols-2">
         <FormField control={control} name="amount" label="Amount" required>

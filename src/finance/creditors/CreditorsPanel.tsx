@@ -3,6 +3,8 @@ import { ArrowLeft, Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
 import { counted } from '@/shared/counted'
 import { count, day, money } from '@/shared/officeText'
+import { CreditorForm } from '@/suppliers/SupplierForm'
+import { readSupplier, type SupplierRow, saveSupplier, suppliersOfBook } from '@/suppliers/suppliers'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { FactRow } from '@/ui/Facts'
@@ -14,20 +16,8 @@ import { StatCard, StatRow } from '@/ui/StatCard'
 import { State } from '@/ui/State'
 import { TabbedSections } from '@/ui/TabbedSections'
 import type { BookProps } from '../ledger/books'
-import { CreditorForm } from './CreditorForm'
 import { CreditorPayments } from './CreditorPayments'
-import {
-  AGES,
-  type Balances,
-  balancesOf,
-  type Creditor,
-  creditorsOf,
-  type OwedSupplier,
-  readCreditor,
-  saveCreditor,
-  sumOf,
-  tradeOf,
-} from './creditors'
+import { AGES, type Balances, balancesOf, type OwedSupplier, sumOf, tradeOf } from './creditors'
 import { PurchaseInvoices } from './PurchaseInvoices'
 
 /** Whom the company owes: its suppliers, their invoices, and what they were paid. */
@@ -76,17 +66,17 @@ interface CreditorsProps {
 }
 
 function Creditors({ book, balances, onOpen }: CreditorsProps) {
-  const [edited, edit] = useState<Creditor | 'new' | null>(null)
+  const [edited, edit] = useState<SupplierRow | 'new' | null>(null)
   const switchActive = useSave(
-    ({ id, is_active }: Creditor) =>
-      saveCreditor(book)({ id, isNew: false, changes: { is_active: !is_active }, seen: { is_active } }),
+    ({ id, is_active }: SupplierRow) =>
+      saveSupplier(book)({ id, isNew: false, changes: { is_active: !is_active }, seen: { is_active } }),
     {
       success: ({ is_active }) => (is_active ? 'Creditor reactivated' : 'Creditor deactivated'),
       failure: 'Error',
       refresh: ['fin_suppliers'],
     },
   )
-  const columns = useMemo((): DataColumn<Creditor>[] => {
+  const columns = useMemo((): DataColumn<SupplierRow>[] => {
     const owed = new Map(balances?.suppliers.map(({ supplier_id, total }) => [supplier_id, total]))
     return [
       { key: 'name', header: 'Name', searchable: true },
@@ -130,7 +120,7 @@ function Creditors({ book, balances, onOpen }: CreditorsProps) {
         label="Creditors (Suppliers / Vendors)"
         named
         name="creditors"
-        source={useMemo(() => creditorsOf(book.bookId), [book.bookId])}
+        source={useMemo(() => suppliersOfBook(book.bookId), [book.bookId])}
         columns={columns}
         defaultSort={{ key: 'name', direction: 'asc' }}
         onRowClick={({ id }) => onOpen(id)}
@@ -211,7 +201,7 @@ interface CreditorDetailsProps {
 function CreditorDetails({ id, balances, book, onClose }: CreditorDetailsProps) {
   const { data: creditor } = useQuery({
     queryKey: ['fin_suppliers', 'one', id],
-    queryFn: () => readCreditor(id),
+    queryFn: () => readSupplier(id),
   })
   const { data: trade } = useQuery(tradeOf(book.bookId, id))
   const owed = balances?.suppliers.find(({ supplier_id }) => supplier_id === id)?.total ?? 0

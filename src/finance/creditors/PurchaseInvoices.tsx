@@ -4,6 +4,8 @@ import { useMemo, useState } from 'react'
 import { roundCents } from '@/shared/money'
 import { day, money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
+import { CreditorForm } from '@/suppliers/SupplierForm'
+import { SupplierSelect } from '@/suppliers/SupplierSelect'
 import { Button } from '@/ui/Button'
 import { Checkbox } from '@/ui/Checkbox'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
@@ -21,8 +23,6 @@ import { invoicedAccountsOf } from '../ledger/accounts'
 import type { BookProps } from '../ledger/books'
 import { entryIdOf } from '../ledger/entries'
 import { useOpenEntry } from '../ledger/ledgerLinks'
-import { CreditorForm } from './CreditorForm'
-import { CreditorSelect } from './CreditorSelect'
 import {
   balanceOf,
   deliveriesOf,
@@ -162,7 +162,7 @@ function InvoiceForm({ bookId, tenantId, supplierId }: BookProps & { supplierId?
     <RecordForm form={form} title="Create Purchase Invoice" saveLabel="Create Invoice">
       <FormField control={control} name="supplier_id" label="Supplier" required>
         {(field) => (
-          <CreditorSelect {...field} tenantId={tenantId} onValueChange={choose} onCreate={nameNewSupplier} />
+          <SupplierSelect {...field} tenantId={tenantId} onValueChange={choose} onCreate={nameNewSupplier} />
         )}
       </FormField>
       <FormDialog

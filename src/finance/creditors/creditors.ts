@@ -5,7 +5,6 @@ import { roundCents } from '@/shared/money'
 import { z } from '@/shared/zod'
 import type { RowOf } from '@/ui/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
-import type { BookProps } from '../ledger/books'
 
 /** What a supplier is owed, by the age of his invoices in days. */
 export interface OwedSupplier {
@@ -60,13 +59,6 @@ export const tradeOf = (bookId: string, supplierId: string) => ({
 export const sumOf = (suppliers: readonly OwedSupplier[], key: 'total' | (typeof AGES)[number]['key']) =>
   roundCents(suppliers.reduce((sum, supplier) => sum + supplier[key], 0))
 
-export const creditorsOf = (bookId: string) => () =>
-  backendClient.from('fin_suppliers').select('*').eq('book_id', bookId)
-export type Creditor = RowOf<ReturnType<typeof creditorsOf>>
-
-export const readCreditor = async (id: string) =>
-  (await backendClient.from('fin_suppliers').select('*').eq('id', id).maybeSingle().throwOnError()).data
-
 const ofSupplier = <Query extends { eq(column: 'supplier_id', value: string): Query }>(
   query: Query,
   supplierId?: string,
@@ -88,37 +80,6 @@ export type CreditorPayment = RowOf<ReturnType<typeof creditorPaymentsOf>>
 
 export const balanceOf = ({ total_cost, amount_paid }: Pick<PurchaseInvoice, 'total_cost' | 'amount_paid'>) =>
   roundCents(total_cost - amount_paid)
-
-const needed = (message: string) => z.string().check(z.trim(), z.minLength(1, message))
-
-/** Whoever was added while somebody bought from him may have nothing but a name, and is corrected all the same. */
-export const creditorSchema = z.object({
-  first_name: z.string(),
-  last_name: z.string(),
-  name: needed('Name required'),
-  email: z.string(),
-  phone: z.string(),
-  vat_number: z.string(),
-  address: z.string(),
-  address_line2: z.string(),
-  city: z.string(),
-  state: z.string(),
-  country: z.string(),
-  postal_code: z.string(),
-  contact_info: z.string(),
-})
-
-/** Said once, at the first of them that is missing. */
-export const newCreditorSchema = creditorSchema.check(({ value, issues }) => {
-  const missing = (['address', 'city', 'country', 'postal_code'] as const).find(
-    (field) => !value[field].trim(),
-  )
-  const message = 'Address, City, Country and Postal Code are required'
-  if (missing) issues.push({ code: 'custom', input: value, path: [missing], message })
-})
-
-export const saveCreditor = ({ bookId, tenantId }: BookProps) =>
-  saveRow('fin_suppliers', { book_id: bookId, tenant_id: tenantId })
 
 export type Delivery = {
   id: string

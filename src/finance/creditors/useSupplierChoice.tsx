@@ -1,5 +1,5 @@
+import { SupplierSelect } from '@/suppliers/SupplierSelect'
 import { useAddress } from '@/ui/useAddress'
-import { CreditorSelect } from './CreditorSelect'
 
 /** Of whom the lists of invoices and payments are: one choice for both. On a supplier's own page there is none. */
 export function useSupplierChoice(tenantId: string, ownerId?: string) {
@@ -8,7 +8,7 @@ export function useSupplierChoice(tenantId: string, ownerId?: string) {
   return {
     supplierId: ownerId ?? chosen,
     choice: !ownerId && (
-      <CreditorSelect
+      <SupplierSelect
         aria-label="Supplier"
         className="h-control-sm w-48"
         tenantId={tenantId}

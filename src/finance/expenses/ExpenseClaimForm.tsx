@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { sastDateString } from '@/shared/tradingDay'
+import { SupplierSelect } from '@/suppliers/SupplierSelect'
 import { DateField } from '@/ui/DateField'
 import { FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'
@@ -7,7 +8,6 @@ import { NumberField } from '@/ui/NumberField'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { Select } from '@/ui/Select'
-import { CreditorSelect } from '../creditors/CreditorSelect'
 import { taxCodesOf } from '../journals/lineTags'
 import type { BookProps } from '../ledger/books'
 import { ExpenseAccountSelect } from './ExpenseAccountSelect'
@@ -57,7 +57,7 @@ export function ExpenseClaimForm({ bookId, tenantId }: BookProps) {
         {(field) => <ExpenseAccountSelect {...field} bookId={bookId} />}
       </FormField>
       <FormField control={control} name="supplier_id" label="Supplier (optional)">
-        {(field) => <CreditorSelect {...field} tenantId={tenantId} none="None" />}
+        {(field) => <SupplierSelect {...field} tenantId={tenantId} none="None" />}
       </FormField>
       <FormField control={control} name="receipt_url" label="Receipt URL">
         {(field) => <Input {...field} type="url" autoComplete="off" placeholder="https://..." />}

@@ -4,14 +4,11 @@ import { useState } from 'react'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Facts } from '@/ui/Facts'
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
 import { FormDialog } from '@/ui/record/FormDialog'
-import { RecordForm } from '@/ui/record/RecordForm'
-import { useRecordForm } from '@/ui/record/useRecordForm'
 import { SearchSelect, type SearchSelectProps } from '@/ui/SearchSelect'
-import { Textarea } from '@/ui/Textarea'
-import { type Supplier, type SupplierSource, supplierSchema, USUAL_TERMS } from './suppliers'
+import type { BuyersDetail } from './SupplierFields'
+import { NewSupplierForm } from './SupplierForm'
+import type { Supplier, SupplierSource } from './suppliers'
 
 interface SupplierPickerProps extends Omit<SearchSelectProps<string>, 'options' | 'onCreate'> {
   source: SupplierSource
@@ -120,72 +117,21 @@ const optionOf = ({ id, name, account_number, contact_person, email, payment_ter
   words: [account_number, contact_person, email].filter(Boolean).join(' '),
 })
 
+/** What a buyer looks up, in this order. */
+const DETAILS: Record<Exclude<BuyersDetail, 'name' | 'website'>, string> = {
+  contact_person: 'Contact',
+  email: 'Email',
+  phone: 'Phone',
+  address: 'Address',
+  account_number: 'Account #',
+  vat_number: 'VAT',
+  payment_terms: 'Payment Terms',
+  notes: 'Notes',
+}
+
 function SupplierDetails({ supplier }: { supplier: Supplier }) {
-  const facts = [
-    { label: 'Contact', value: supplier.contact_person },
-    { label: 'Email', value: supplier.email },
-    { label: 'Phone', value: supplier.phone },
-    { label: 'Address', value: supplier.address },
-    { label: 'Account #', value: supplier.account_number },
-    { label: 'VAT', value: supplier.vat_number },
-    { label: 'Payment Terms', value: supplier.payment_terms },
-    { label: 'Notes', value: supplier.notes },
-  ].filter(({ value }) => value)
+  const facts = Object.entries(DETAILS)
+    .map(([name, label]) => ({ label, value: supplier[name as keyof typeof DETAILS] }))
+    .filter(({ value }) => value)
   return facts.length > 0 ? <Facts facts={facts} /> : <p>No additional details on file.</p>
-}
-
-interface NewSupplierFormProps {
-  source: SupplierSource
-  name: string
-  onCreated: (supplier: Supplier) => void
-}
-
-function NewSupplierForm({ source, name, onCreated }: NewSupplierFormProps) {
-  const form = useRecordForm({
-    schema: supplierSchema,
-    record: { name, payment_terms: USUAL_TERMS },
-    save: source.create,
-    success: ({ name }) => `Supplier "${name}" created`,
-    onSaved: onCreated,
-    refresh: ['fin_suppliers'],
-  })
-  const { control } = form
-  return (
-    <RecordForm form={form} title="New Supplier" saveLabel="Create Supplier" savingLabel="Creating...">
-      <FormField control={control} name="name" label="Company Name" required>
-        {(field) => <Input {...field} autoComplete="off" placeholder="e.g. Fresh Foods Distributors" />}
-      </FormField>
-      <div className="grid gap-4 sm:grid-cols-2">
-        <FormField control={control} name="contact_person" label="Contact Person">
-          {(field) => <Input {...field} autoComplete="off" placeholder="e.g. Thandi Mokoena" />}
-        </FormField>
-        <FormField control={control} name="account_number" label="Account Number">
-          {(field) => <Input {...field} autoComplete="off" placeholder="e.g. ACC-001" />}
-        </FormField>
-        <FormField control={control} name="email" label="Email">
-          {(field) => (
-            <Input {...field} type="email" autoComplete="off" placeholder="orders@supplier.co.za" />
-          )}
-        </FormField>
-        <FormField control={control} name="phone" label="Phone">
-          {(field) => <Input {...field} type="tel" autoComplete="off" placeholder="+27 11 123 4567" />}
-        </FormField>
-        <FormField control={control} name="vat_number" label="VAT Number">
-          {(field) => <Input {...field} autoComplete="off" placeholder="e.g. 4123456789" />}
-        </FormField>
-        <FormField control={control} name="payment_terms" label="Payment Terms">
-          {(field) => <Input {...field} autoComplete="off" placeholder="e.g. 30 days" />}
-        </FormField>
-      </div>
-      <FormField control={control} name="address" label="Address">
-        {(field) => <Input {...field} autoComplete="off" placeholder="e.g. 123 Main Road, Cape Town" />}
-      </FormField>
-      <FormField control={control} name="website" label="Website">
-        {(field) => <Input {...field} autoComplete="off" placeholder="www.supplier.co.za" />}
-      </FormField>
-      <FormField control={control} name="notes" label="Notes">
-        {(field) => <Textarea {...field} rows={2} placeholder="Delivery days, minimum order, etc." />}
-      </FormField>
-    </RecordForm>
-  )
 }

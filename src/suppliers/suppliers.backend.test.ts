@@ -1,0 +1,62 @@
+import { afterAll, expect, it, vi } from 'vitest'
+import { suppliersAtDesk } from '@/inventory/easy-grv/deliveryDesk'
+import { openBook } from '../../backend/schema/openSchema'
+import { clientFor, newTenant, startTestBackend } from '../../backend/testing'
+import {
+  activeSuppliers,
+  creditorSchema,
+  newCreditorSchema,
+  type SupplierSource,
+  supplierSchema,
+  suppliersOfBook,
+  suppliersOfCompany,
+} from './suppliers'
+
+const core = vi.hoisted(() => ({ backendClient: null as unknown }))
+vi.mock('@/core/backendClient', () => core)
+
+const backend = await startTestBackend()
+afterAll(() => backend.close())
+const { id: tenantId, branchId, people } = await newTenant(backend)
+const bookId = await openBook(backend.context.db, tenantId)
+core.backendClient = await clientFor(backend, people.customer_admin)
+
+const filledIn = Object.fromEntries(Object.keys(supplierSchema.shape).map((name) => [name, `Some ${name}`]))
+
+it.each<[string, SupplierSource]>([
+  ['with an order', suppliersOfCompany(tenantId)],
+  ['with a delivery', suppliersAtDesk({ branchId, staffId: null })],
+])(
+  'the books hold all that is written down %s, and the usual terms where none were named',
+  async (name, source) => {
+    const typed = { ...filledIn, name, email: ' orders@bakery.test ', payment_terms: ' ' }
+    const values = supplierSchema.parse(typed)
+    const { id } = await source.create({
+      id: crypto.randomUUID(),
+      isNew: true,
+      values,
+      changes: values,
+      seen: {},
+    })
+    const { data } = await suppliersOfBook(bookId)().eq('id', id).throwOnError()
+    expect(data).toEqual([
+      expect.objectContaining({ ...typed, email: 'orders@bakery.test', payment_terms: '30 days' }),
+    ])
+    expect(await source.read()).toContainEqual(expect.objectContaining({ id, name }))
+    expect(await activeSuppliers(tenantId).queryFn()).toContainEqual(data[0])
+  },
+)
+
+it('asks for an address only where a new creditor is added', () => {
+  const bought = { ...Object.fromEntries(Object.keys(filledIn).map((name) => [name, ''])), name: 'Bakery' }
+  const faultsOf = (schema: typeof supplierSchema, changes = {}) =>
+    schema.safeParse({ ...bought, ...changes }).error?.issues.map(({ path }) => path[0])
+  expect([supplierSchema, creditorSchema, newCreditorSchema].map((schema) => faultsOf(schema))).toEqual([
+    undefined,
+    undefined,
+    ['address'],
+  ])
+  const wrong = { name: ' ', email: 'bakery' }
+  expect(faultsOf(supplierSchema, wrong)).toEqual(['name', 'email'])
+  expect(faultsOf(creditorSchema, wrong)).toEqual(['name', 'email'])
+})

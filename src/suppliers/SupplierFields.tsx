@@ -36,8 +36,8 @@ const FIELDS = {
 } as const satisfies Record<SupplierDetail, Asked>
 
 export type BuyersDetail = {
-  [Name in SupplierDetail]: (typeof FIELDS)[Name] extends { buyer: Words } ? Name : never
-}[SupplierDetail]
+  [Name in keyof typeof FIELDS]: (typeof FIELDS)[Name] extends { buyer: Words } ? Name : never
+}[keyof typeof FIELDS]
 
 const TYPES: Partial<Record<SupplierDetail, 'email' | 'tel'>> = { email: 'email', phone: 'tel' }
 const LONG: readonly SupplierDetail[] = ['notes', 'contact_info']

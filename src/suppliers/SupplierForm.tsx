@@ -11,8 +11,8 @@ import {
   type SupplierSource,
   saveSupplier,
   supplierSchema,
-  USUAL_TERMS,
 } from './suppliers'
+import { USUAL_TERMS } from './usual'
 
 /** Their names stand in the list of invoices too. */
 const SHOWN_IN = ['fin_suppliers', 'purchase_invoices']

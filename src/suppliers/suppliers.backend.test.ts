@@ -1,6 +1,6 @@
 import { afterAll, expect, it, vi } from 'vitest'
 import { suppliersAtDesk } from '@/inventory/easy-grv/deliveryDesk'
-import { openBook } from '../../backend/schema/openSchema'
+import { insert, openBook } from '../../backend/schema/openSchema'
 import { clientFor, newTenant, startTestBackend } from '../../backend/testing'
 import {
   activeSuppliers,
@@ -18,15 +18,18 @@ vi.mock('@/core/backendClient', () => core)
 const backend = await startTestBackend()
 afterAll(() => backend.close())
 const { id: tenantId, branchId, people } = await newTenant(backend)
-const bookId = await openBook(backend.context.db, tenantId)
+await openBook(backend.context.db, tenantId)
+const bookId = await openBook(backend.context.db, tenantId, branchId)
 core.backendClient = await clientFor(backend, people.customer_admin)
 
 const filledIn = Object.fromEntries(Object.keys(supplierSchema.shape).map((name) => [name, `Some ${name}`]))
 
-it.each<[string, SupplierSource]>([
-  ['with an order', suppliersOfCompany(tenantId)],
+const sources: [string, SupplierSource][] = [
+  ['with an order', suppliersOfCompany(tenantId, branchId)],
   ['with a delivery', suppliersAtDesk({ branchId, staffId: null })],
-])(
+]
+
+it.each(sources)(
   'the books hold all that is written down %s, and the usual terms where none were named',
   async (name, source) => {
     const typed = { ...filledIn, name, email: ' orders@bakery.test ', payment_terms: ' ' }
@@ -46,6 +49,24 @@ it.each<[string, SupplierSource]>([
     expect(await activeSuppliers(tenantId).queryFn()).toContainEqual(data[0])
   },
 )
+
+it('offers those first who got the last orders, however many went to one of them', async () => {
+  const { db } = backend.context
+  const supplierOf = (name: string) => insert(db, 'fin_suppliers', { tenant_id: tenantId, name })
+  const [bread, fish, before] = [
+    await supplierOf('Bread'),
+    await supplierOf('Fish'),
+    await supplierOf('Before'),
+  ]
+  for (const [day, supplier_id] of [before, fish, ...Array(9).fill(bread)].entries()) {
+    const created_at = `2027-01-${10 + day}`
+    await insert(db, 'purchase_orders', { tenant_id: tenantId, branch_id: branchId, supplier_id, created_at })
+  }
+  for (const [, source] of sources) {
+    const recent = (await source.read()).filter(({ is_recent }) => is_recent)
+    expect(recent.map(({ name }) => name)).toEqual(['Bread', 'Fish'])
+  }
+})
 
 it('asks for an address only where a new creditor is added', () => {
   const bought = { ...Object.fromEntries(Object.keys(filledIn).map((name) => [name, ''])), name: 'Bakery' }

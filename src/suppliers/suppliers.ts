@@ -4,6 +4,7 @@ import { type Row, saveRow } from '@/core/writes'
 import { isEmailAddress } from '@/shared/emailAddress'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
+import { RECENT_ORDERS, RECENT_SUPPLIERS, USUAL_TERMS } from './usual'
 
 /*
  * Suppliers, whom the books call creditors: one record, which is written down while somebody buys, at a till too, and
@@ -23,8 +24,6 @@ export type SupplierDetail = Exclude<
   keyof SupplierRow,
   'id' | 'tenant_id' | 'book_id' | 'is_active' | 'created_at'
 >
-
-export const USUAL_TERMS = '30 days'
 
 const text = z.string()
 
@@ -110,9 +109,6 @@ export interface SupplierSource {
   create: (supplier: SupplierChange) => Promise<Supplier>
 }
 
-/** Tills hear the same from the backend. */
-const RECENT_ORDERS = 5
-
 async function readRecent(tenantId: string): Promise<ReadonlySet<string | null>> {
   const { data } = await backendClient
     .from('purchase_orders')
@@ -122,27 +118,31 @@ async function readRecent(tenantId: string): Promise<ReadonlySet<string | null>>
     .order('created_at', { ascending: false })
     .limit(RECENT_ORDERS)
     .throwOnError()
-  return new Set(data.map(({ supplier_id }) => supplier_id))
+  const suppliers = new Set(data.map(({ supplier_id }) => supplier_id))
+  return new Set([...suppliers].slice(0, RECENT_SUPPLIERS))
 }
 
-export const suppliersOfCompany = (tenantId: string): SupplierSource => ({
+/** The book that the store sells into: its tills pay suppliers of no other store's. Tills do the same. */
+async function bookOfBuyer(tenantId: string, branchId?: string | null): Promise<SupplierBook> {
+  const { data: books } = await backendClient
+    .from('accounting_books')
+    .select('id, stores:branches!branches_book_id_fkey(id)')
+    .eq('customer_id', tenantId)
+    .eq('is_active', true)
+    .order('created_at')
+    .order('id')
+    .throwOnError()
+  const book = books.find(({ stores }) => stores.some(({ id }) => id === branchId)) ?? books[0]
+  if (!book) throw new Error('No accounting book found')
+  return { bookId: book.id, tenantId }
+}
+
+/** With the branch for which somebody buys, where that is known. */
+export const suppliersOfCompany = (tenantId: string, branchId?: string | null): SupplierSource => ({
   queryKey: ['fin_suppliers', tenantId, 'recent'],
   async read() {
     const [suppliers, recent] = await Promise.all([activeSuppliers(tenantId).queryFn(), readRecent(tenantId)])
     return suppliers.map((supplier) => ({ ...supplier, is_recent: recent.has(supplier.id) }))
   },
-  async create(supplier) {
-    const { data: book } = await backendClient
-      .from('accounting_books')
-      .select('id')
-      .eq('customer_id', tenantId)
-      .eq('is_active', true)
-      .order('created_at')
-      .order('id')
-      .limit(1)
-      .maybeSingle()
-      .throwOnError()
-    if (!book) throw new Error('No accounting book found')
-    return saveSupplier({ bookId: book.id, tenantId })(supplier)
-  },
+  create: async (supplier) => saveSupplier(await bookOfBuyer(tenantId, branchId))(supplier),
 })

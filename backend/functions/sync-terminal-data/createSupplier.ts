@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { isEmailAddress } from '../../../src/shared/emailAddress'
 import type { SupplierDetail, SupplierRow } from '../../../src/suppliers/suppliers'
+import { USUAL_TERMS } from '../../../src/suppliers/usual'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
 import { receiverOf } from './goodsIn'
@@ -44,14 +45,22 @@ export default terminalAction({
   async run(call) {
     const { sql, place, fields } = call
     await receiverOf(call, fields.staffId)
+    // Its tills pay suppliers of the store's own book, and of no other store's.
     const { id, payment_terms, ...rest } = fields.supplier
     const columns = Object.keys(rest) as (keyof typeof rest)[]
     await sql.query(
       `insert into fin_suppliers (id, tenant_id, book_id, payment_terms, ${columns.join()})
-       select $1, $2, book.id, coalesce($3, '30 days'), ${columns.map((_, at) => `$${at + 4}`).join()}
-       from accounting_books as book where customer_id = $2 and is_active order by created_at, id limit 1
+       select $1, $2, book.id, $3, ${columns.map((_, at) => `$${at + 5}`).join()}
+       from accounting_books as book where customer_id = $2 and is_active
+       order by id is not distinct from (select book_id from branches where id = $4) desc, created_at, id limit 1
        on conflict (id) do nothing`,
-      [id, place.tenantId, payment_terms, ...columns.map((column) => rest[column])],
+      [
+        id,
+        place.tenantId,
+        payment_terms ?? USUAL_TERMS,
+        place.branchId,
+        ...columns.map((column) => rest[column]),
+      ],
     )
     const [supplier] = await jsonRows<SupplierRow>(
       sql,

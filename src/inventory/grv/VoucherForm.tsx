@@ -202,7 +202,7 @@ function Form({ voucher, branches, captures, setCaptures }: FormProps) {
               {(field) => (
                 <SupplierPicker
                   {...field}
-                  source={suppliersOfCompany(context.tenantId ?? '')}
+                  source={suppliersOfCompany(context.tenantId ?? '', form.watch('branch_id') as string)}
                   onValueChange={(id) => {
                     field.onValueChange(id)
                     if (!orders.some((order) => order.id === orderId && isFrom(order, id))) noOrder()

@@ -125,7 +125,12 @@ export function PurchaseOrderForm() {
     <RecordForm form={form} title="New Purchase Order" saveLabel="Create PO" savingLabel="Creating...">
       <div className="grid gap-4 sm:grid-cols-2">
         <FormField control={form.control} name="supplier_id" label="Supplier">
-          {(field) => <SupplierPicker {...field} source={suppliersOfCompany(context.tenantId ?? '')} />}
+          {(field) => (
+            <SupplierPicker
+              {...field}
+              source={suppliersOfCompany(context.tenantId ?? '', context.branchId)}
+            />
+          )}
         </FormField>
         <FormField control={form.control} name="expected_delivery_date" label="Expected Delivery">
           {(field) => <DateField {...field} />}

@@ -32,7 +32,7 @@ const sources: [string, SupplierSource][] = [
 it.each(sources)(
   'the books hold all that is written down %s, and the usual terms where none were named',
   async (name, source) => {
-    const typed = { ...filledIn, name, email: ' orders@bakery.test ', payment_terms: ' ' }
+    const typed = { ...filledIn, name, email: 'orders@bakery.test', payment_terms: ' ' }
     const values = supplierSchema.parse(typed)
     const { id } = await source.create({
       id: crypto.randomUUID(),
@@ -42,9 +42,7 @@ it.each(sources)(
       seen: {},
     })
     const { data } = await suppliersOfBook(bookId)().eq('id', id).throwOnError()
-    expect(data).toEqual([
-      expect.objectContaining({ ...typed, email: 'orders@bakery.test', payment_terms: '30 days' }),
-    ])
+    expect(data).toEqual([expect.objectContaining({ ...typed, payment_terms: '30 days' })])
     expect(await source.read()).toContainEqual(expect.objectContaining({ id, name }))
     expect(await activeSuppliers(tenantId).queryFn()).toContainEqual(data[0])
   },

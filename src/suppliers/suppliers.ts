@@ -1,7 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import { type Row, saveRow } from '@/core/writes'
-import { isEmailAddress } from '@/shared/emailAddress'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 import { RECENT_ORDERS, RECENT_SUPPLIERS, USUAL_TERMS } from './usual'
@@ -34,10 +33,7 @@ const schemaOf = (nameIsMissing: string) =>
     last_name: text,
     contact_person: text,
     contact_info: text,
-    email: text.check(
-      z.trim(),
-      z.refine((email) => email === '' || isEmailAddress(email), 'Enter an e-mail address'),
-    ),
+    email: z.union([z.literal(''), z.email('Enter an e-mail address')]),
     phone: text,
     website: text,
     address: text,

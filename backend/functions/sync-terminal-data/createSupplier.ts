@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import { isEmailAddress } from '../../../src/shared/emailAddress'
 import type { SupplierDetail, SupplierRow } from '../../../src/suppliers/suppliers'
 import { USUAL_TERMS } from '../../../src/suppliers/usual'
 import { Refusal } from '../runtime/define'
@@ -20,7 +19,10 @@ const details = {
   last_name: text,
   contact_person: text,
   contact_info: text,
-  email: text.refine((email) => !email || isEmailAddress(email), 'Enter an e-mail address'),
+  email: z
+    .union([z.email('Enter an e-mail address'), z.literal('')])
+    .nullish()
+    .transform((email) => email || null),
   phone: text,
   website: text,
   address: text,

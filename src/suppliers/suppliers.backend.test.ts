@@ -1,7 +1,7 @@
 import { afterAll, expect, it, vi } from 'vitest'
 import { suppliersAtDesk } from '@/inventory/easy-grv/deliveryDesk'
 import { insert, openBook } from '../../backend/schema/openSchema'
-import { clientFor, newTenant, startTestBackend } from '../../backend/testing'
+import { clientFor, newPerson, newTenant, startTestBackend } from '../../backend/testing'
 import {
   activeSuppliers,
   creditorSchema,
@@ -17,10 +17,12 @@ vi.mock('@/core/backendClient', () => core)
 
 const backend = await startTestBackend()
 afterAll(() => backend.close())
-const { id: tenantId, branchId, people } = await newTenant(backend)
+const { id: tenantId, branchId } = await newTenant(backend)
 await openBook(backend.context.db, tenantId)
 const bookId = await openBook(backend.context.db, tenantId, branchId)
-core.backendClient = await clientFor(backend, people.customer_admin)
+const buyer = await newPerson(backend, 'branch_user', { tenantId, branchId })
+await insert(backend.context.db, 'user_permissions', { user_id: buyer.id, permission: 'edit_goods_received' })
+core.backendClient = await clientFor(backend, buyer)
 
 const filledIn = Object.fromEntries(Object.keys(supplierSchema.shape).map((name) => [name, `Some ${name}`]))
 

@@ -97,6 +97,8 @@ export const voucherSchema = z.object({
       tax_code: z.string(),
       vat_rate: amount,
       pack_quantity: amount,
+      /** How it was captured. It stands in no field, but a save writes all lines anew. */
+      notes: z.string(),
     }),
   ),
 })
@@ -118,6 +120,7 @@ export const EMPTY_LINE: Omit<VoucherLine, 'id'> = {
   tax_code: 'Standard',
   vat_rate: vatPercentOf('Standard'),
   pack_quantity: null,
+  notes: '',
 }
 
 export const NEW_VOUCHER = () => ({ received_date: sastDateString() })
@@ -193,6 +196,7 @@ export const saveVoucher =
           otherDisc: line.other_disc,
           taxCode: line.tax_code,
           packQuantity: line.pack_quantity,
+          note: line.notes || null,
           vatRate: vatPercentOfLine(line),
         })),
     })

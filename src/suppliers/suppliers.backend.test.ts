@@ -18,7 +18,14 @@ vi.mock('@/core/backendClient', () => core)
 const backend = await startTestBackend()
 afterAll(() => backend.close())
 const { id: tenantId, branchId } = await newTenant(backend)
-await openBook(backend.context.db, tenantId)
+// Another store's book is older, and may not be taken for the company's.
+const other = await insert(backend.context.db, 'branches', {
+  customer_id: tenantId,
+  name: 'Other',
+  code: 'OTH',
+})
+const others = { customer_id: tenantId, name: 'Other', scope_type: 'branch', branch_id: other }
+await insert(backend.context.db, 'accounting_books', others)
 const bookId = await openBook(backend.context.db, tenantId, branchId)
 const buyer = await newPerson(backend, 'branch_user', { tenantId, branchId })
 await insert(backend.context.db, 'user_permissions', { user_id: buyer.id, permission: 'edit_goods_received' })

@@ -118,17 +118,22 @@ async function readRecent(tenantId: string): Promise<ReadonlySet<string | null>>
   return new Set([...suppliers].slice(0, RECENT_SUPPLIERS))
 }
 
-/** The book that the store sells into: its tills pay suppliers of no other store's. Tills do the same. */
+/** One that is kept for the store: its tills pay no suppliers from the book of another one. The backend does the same for tills. */
 async function bookOfBuyer(tenantId: string, branchId?: string | null): Promise<SupplierBook> {
   const { data: books } = await backendClient
     .from('accounting_books')
-    .select('id, stores:branches!branches_book_id_fkey(id)')
+    .select('id, branch_id, scope_type, stores:branches!branches_book_id_fkey(id)')
     .eq('customer_id', tenantId)
     .eq('is_active', true)
     .order('created_at')
     .order('id')
     .throwOnError()
-  const book = books.find(({ stores }) => stores.some(({ id }) => id === branchId)) ?? books[0]
+  const own = books.find(
+    ({ branch_id, scope_type, stores }) =>
+      (branch_id ? branch_id === branchId : scope_type === 'customer') ||
+      stores.some(({ id }) => id === branchId),
+  )
+  const book = own ?? books[0]
   if (!book) throw new Error('No accounting book found')
   return { bookId: book.id, tenantId }
 }

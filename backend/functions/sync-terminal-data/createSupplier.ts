@@ -3,6 +3,7 @@ import type { SupplierDetail, SupplierRow } from '../../../src/suppliers/supplie
 import { USUAL_TERMS } from '../../../src/suppliers/usual'
 import { Refusal } from '../runtime/define'
 import { terminalAction } from './action'
+import { BOOKS_OF_BRANCH } from './books'
 import { receiverOf } from './goodsIn'
 import { jsonRows } from './rows'
 
@@ -47,20 +48,20 @@ export default terminalAction({
   async run(call) {
     const { sql, place, fields } = call
     await receiverOf(call, fields.staffId)
-    // Its tills pay suppliers of the store's own book, and of no other store's.
     const { id, payment_terms, ...rest } = fields.supplier
     const columns = Object.keys(rest) as (keyof typeof rest)[]
     await sql.query(
+      // The branch's tills pay no suppliers from the book of another one.
       `insert into fin_suppliers (id, tenant_id, book_id, payment_terms, ${columns.join()})
-       select $1, $2, book.id, $3, ${columns.map((_, at) => `$${at + 5}`).join()}
-       from accounting_books as book where customer_id = $2 and is_active
-       order by id is not distinct from (select book_id from branches where id = $4) desc, created_at, id limit 1
+       select $2, $3, kept.id, $4, ${columns.map((_, at) => `$${at + 5}`).join()}
+       from accounting_books as kept where customer_id = $3 and is_active
+       order by id in (${BOOKS_OF_BRANCH}) desc, created_at, id limit 1
        on conflict (id) do nothing`,
       [
+        place.branchId,
         id,
         place.tenantId,
         payment_terms ?? USUAL_TERMS,
-        place.branchId,
         ...columns.map((column) => rest[column]),
       ],
     )

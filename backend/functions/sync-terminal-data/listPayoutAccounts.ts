@@ -1,17 +1,10 @@
 import { z } from 'zod'
 import type { Row } from '../../../src/core/writes'
 import { terminalAction } from './action'
+import { BOOKS_OF_BRANCH } from './books'
 import { jsonRows } from './rows'
 
-/** The books that are kept for the branch: its own, and those of its franchisee or company as a whole. */
-const OF_BRANCH = `is_active and book_id in (
-  select book.id from accounting_books as book join branches on branches.id = $1
-  where book.is_active and (book.branch_id = branches.id or book.id = branches.book_id
-    or book.branch_id is null and (
-      scope_type = 'customer' and book.customer_id = branches.customer_id
-      or scope_type = 'franchisee' and book.franchisee_id = branches.franchisee_id)))`
-
-/** Its cash stands in the book that the branch sells into, and in no other. */
+/** A branch's cash stands in the book that it sells into, and in no other. */
 const IN_OWN_BOOK = `is_active and book_id = (select book_id from branches where id = $1)`
 
 /** What the cash of a drawer may pay for. */
@@ -28,7 +21,7 @@ export default terminalAction({
       ),
       suppliers: await read<Pick<Row<'fin_suppliers'>, 'id' | 'name'>>(
         'id, name',
-        `fin_suppliers where ${OF_BRANCH}`,
+        `fin_suppliers where is_active and book_id in (${BOOKS_OF_BRANCH})`,
         'name',
       ),
       expenses: await read<Pick<Row<'accounts'>, 'id' | 'account_code' | 'name'>>(

@@ -17,48 +17,46 @@ vi.mock('@/core/backendClient', () => core)
 
 const backend = await startTestBackend()
 afterAll(() => backend.close())
-const { id: tenantId, branchId } = await newTenant(backend)
-// Another store's book is older, and may not be taken for the company's.
-const other = await insert(backend.context.db, 'branches', {
-  customer_id: tenantId,
-  name: 'Other',
-  code: 'OTH',
-})
-const others = { customer_id: tenantId, name: 'Other', scope_type: 'branch', branch_id: other }
-await insert(backend.context.db, 'accounting_books', others)
-const bookId = await openBook(backend.context.db, tenantId, branchId)
+const { db } = backend.context
+const { id: tenantId, branchId, people } = await newTenant(backend)
+const branch_id = await insert(db, 'branches', { customer_id: tenantId, name: 'Other', code: 'OTH' })
+const others = { customer_id: tenantId, name: 'Older, and of another store', scope_type: 'branch', branch_id }
+await insert(db, 'accounting_books', others)
+const bookId = await openBook(db, tenantId, branchId)
+
 const buyer = await newPerson(backend, 'branch_user', { tenantId, branchId })
-await insert(backend.context.db, 'user_permissions', { user_id: buyer.id, permission: 'edit_goods_received' })
-core.backendClient = await clientFor(backend, buyer)
+await insert(db, 'user_permissions', { user_id: buyer.id, permission: 'edit_goods_received' })
+const clients = {
+  buyer: await clientFor(backend, buyer),
+  // He sees the other store's book too.
+  owner: await clientFor(backend, people.customer_admin),
+}
+core.backendClient = clients.buyer
 
 const filledIn = Object.fromEntries(Object.keys(supplierSchema.shape).map((name) => [name, `Some ${name}`]))
+const office = suppliersOfCompany(tenantId, branchId)
+const delivery = suppliersAtDesk({ branchId, staffId: null })
 
-const sources: [string, SupplierSource][] = [
-  ['with an order', suppliersOfCompany(tenantId, branchId)],
-  ['with a delivery', suppliersAtDesk({ branchId, staffId: null })],
-]
-
-it.each(sources)(
-  'the books hold all that is written down %s, and the usual terms where none were named',
-  async (name, source) => {
-    const typed = { ...filledIn, name, email: 'orders@bakery.test', payment_terms: ' ' }
+it.each<[string, keyof typeof clients, SupplierSource]>([
+  ['with an order', 'buyer', office],
+  ['with an order', 'owner', office],
+  ['with a delivery', 'buyer', delivery],
+])(
+  "the store's books hold all that is written down %s by the %s, and the usual terms",
+  async (_, who, source) => {
+    core.backendClient = clients[who]
+    const typed = { ...filledIn, email: 'orders@bakery.test', payment_terms: ' ' }
     const values = supplierSchema.parse(typed)
-    const { id } = await source.create({
-      id: crypto.randomUUID(),
-      isNew: true,
-      values,
-      changes: values,
-      seen: {},
-    })
+    const change = { id: crypto.randomUUID(), isNew: true, values, changes: values, seen: {} }
+    const { id } = await source.create(change)
     const { data } = await suppliersOfBook(bookId)().eq('id', id).throwOnError()
     expect(data).toEqual([expect.objectContaining({ ...typed, payment_terms: '30 days' })])
-    expect(await source.read()).toContainEqual(expect.objectContaining({ id, name }))
+    expect(await source.read()).toContainEqual(expect.objectContaining({ id }))
     expect(await activeSuppliers(tenantId).queryFn()).toContainEqual(data[0])
   },
 )
 
 it('offers those first who got the last orders, however many went to one of them', async () => {
-  const { db } = backend.context
   const supplierOf = (name: string) => insert(db, 'fin_suppliers', { tenant_id: tenantId, name })
   const [bread, fish, before] = [
     await supplierOf('Bread'),
@@ -69,7 +67,7 @@ it('offers those first who got the last orders, however many went to one of them
     const created_at = `2027-01-${10 + day}`
     await insert(db, 'purchase_orders', { tenant_id: tenantId, branch_id: branchId, supplier_id, created_at })
   }
-  for (const [, source] of sources) {
+  for (const source of [office, delivery]) {
     const recent = (await source.read()).filter(({ is_recent }) => is_recent)
     expect(recent.map(({ name }) => name)).toEqual(['Bread', 'Fish'])
   }

@@ -50,7 +50,7 @@ interface CreditorFormProps {
 /** For whoever pays the invoices. */
 export function CreditorForm({ book, creditor, name }: CreditorFormProps) {
   const form = useRecordForm({
-    schema: creditor ? creditorSchema : newCreditorSchema,
+    schema: creditor ? creditorSchema(creditor) : newCreditorSchema,
     record: creditor ?? { name, country: 'South Africa' },
     save: saveSupplier(book),
     success: creditor ? 'Creditor updated' : 'Creditor created',

@@ -77,12 +77,13 @@ it('asks for an address only where a new creditor is added', () => {
   const bought = { ...Object.fromEntries(Object.keys(filledIn).map((name) => [name, ''])), name: 'Bakery' }
   const faultsOf = (schema: typeof supplierSchema, changes = {}) =>
     schema.safeParse({ ...bought, ...changes }).error?.issues.map(({ path }) => path[0])
-  expect([supplierSchema, creditorSchema, newCreditorSchema].map((schema) => faultsOf(schema))).toEqual([
+  expect([supplierSchema, creditorSchema(), newCreditorSchema].map((schema) => faultsOf(schema))).toEqual([
     undefined,
     undefined,
     ['address'],
   ])
   const wrong = { name: ' ', email: 'bakery' }
   expect(faultsOf(supplierSchema, wrong)).toEqual(['name', 'email'])
-  expect(faultsOf(creditorSchema, wrong)).toEqual(['name', 'email'])
+  expect(faultsOf(creditorSchema({ email: 'orders@a.test, pay@a.test' }), wrong)).toEqual(['name', 'email'])
+  expect(faultsOf(creditorSchema({ email: 'bakery' }), wrong)).toEqual(['name'])
 })

@@ -26,14 +26,14 @@ export type SupplierDetail = Exclude<
 
 const text = z.string()
 
-const schemaOf = (nameIsMissing: string) =>
+const schemaOf = (nameIsMissing: string, storedEmail = '') =>
   z.object({
     name: text.check(z.trim(), z.minLength(1, nameIsMissing)),
     first_name: text,
     last_name: text,
     contact_person: text,
     contact_info: text,
-    email: z.union([z.literal(''), z.email('Enter an e-mail address')]),
+    email: z.union([z.literal(['', storedEmail]), z.email('Enter an e-mail address')]),
     phone: text,
     website: text,
     address: text,
@@ -51,14 +51,18 @@ const schemaOf = (nameIsMissing: string) =>
 /** Whoever takes in a delivery knows a name and seldom more. */
 export const supplierSchema = schemaOf('Supplier name is required')
 
-/** One that was added in this way is corrected all the same, with or without an address. */
-export const creditorSchema = schemaOf('Name required')
+/**
+ * One that was added in this way is corrected all the same, with or without an address. So is one whose e-mail was never
+ * checked: some hold two.
+ */
+export const creditorSchema = (stored?: Pick<SupplierRow, 'email'>) =>
+  schemaOf('Name required', stored?.email ?? '')
 
 /** Without these no letter reaches a creditor. */
 export const ADDRESS = ['address', 'city', 'country', 'postal_code'] as const satisfies SupplierDetail[]
 
 /** Said once, at the first of them that is missing. */
-export const newCreditorSchema = creditorSchema.check(({ value, issues }) => {
+export const newCreditorSchema = creditorSchema().check(({ value, issues }) => {
   const missing = ADDRESS.find((field) => !value[field].trim())
   const message = 'Address, City, Country and Postal Code are required'
   if (missing) issues.push({ code: 'custom', input: value, path: [missing], message })

@@ -20,7 +20,7 @@ export function PayrollScopeBar({ coversAll }: { coversAll: boolean }) {
   const Icon = branchId ? Store : Building2
   return (
     <section aria-label="Payroll scope" className={cn(CARD, 'grid shrink-0 gap-1 px-3 py-2')}>
-      <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
+      <div className="flex min-w-0 flex-wrap items-center gap-x-2 gap-y-1">
         <Icon aria-hidden className="size-4 text-muted-foreground" />
         Payroll scope: <State tone="primary">{label}</State>
         <Control>{canSwitch ? <Switcher /> : <Locked />}</Control>

@@ -1,5 +1,5 @@
 import { Info, type LucideIcon } from 'lucide-react'
-import type { ReactNode } from 'react'
+import type { CSSProperties, ReactNode } from 'react'
 import { Link } from 'react-router'
 import { cn } from '@/ui/cn'
 import { Tooltip } from '@/ui/Tooltip'
@@ -72,13 +72,14 @@ export function StatCard(props: StatCardProps) {
           </span>
         )}
       </dt>
-      <dd>
-        {/* Never cut short: half an amount reads like another amount. */}
+      <dd className="@container">
+        {/* Never cut short: half an amount reads like another amount. So one in millions is written smaller. */}
         <div
+          style={{ '--letters': typeof value === 'string' ? value.length : 1 } as CSSProperties}
           className={cn(
-            'wrap-anywhere font-semibold tabular-nums leading-8 tracking-[-0.02em] sm:text-2xl lg:max-xl:text-xl',
-            // Two stand side by side on a phone, and the cents of a large amount would go to the next line.
-            String(value).length > 10 ? 'text-base' : 'text-xl',
+            'wrap-anywhere font-semibold tabular-nums leading-8 tracking-[-0.02em]',
+            'text-[length:max(0.875rem,min(var(--figure),calc(100cqi/var(--letters)/0.68)))]',
+            '[--figure:1.25rem] sm:[--figure:1.5rem] lg:max-xl:[--figure:1.25rem]',
           )}
         >
           {value}
@@ -136,8 +137,9 @@ export function StatRow({ columns, children }: StatRowProps) {
         'grid grid-cols-2 gap-2 sm:gap-3 max-lg:[&>:last-child:nth-child(odd)]:col-span-2',
         // A line by itself on a phone has its figure beside its name.
         'max-sm:*:last:odd:flex max-sm:*:last:odd:items-center max-sm:*:last:odd:justify-between max-sm:*:last:odd:gap-3 max-sm:*:last:odd:text-right max-sm:*:last:odd:py-2',
+        'max-sm:*:last:odd:[&>dd]:flex-1',
         columns
-          ? 'lg:grid-cols-5 xl:max-2xl:[&_dd>div]:text-xl'
+          ? 'lg:grid-cols-5 xl:max-2xl:[&_dd>div]:[--figure:1.25rem]'
           : 'lg:grid-cols-4 lg:has-[>:last-child:nth-child(2)]:grid-cols-2 lg:has-[>:last-child:nth-child(3n)]:grid-cols-3 lg:has-[>:last-child:nth-child(5)]:grid-cols-5',
       )}
     >

@@ -57,7 +57,7 @@ export function CashUpHistory(props: CashUpHistoryProps) {
 }
 
 const CLOSURE_COLUMNS: readonly DataColumn<Closure>[] = [
-  { key: 'trading_date', header: 'Date', width: 120, cell: (closure) => day(closure.trading_date) },
+  { key: 'trading_date', header: 'Date', width: 116, cell: (closure) => day(closure.trading_date) },
   { key: 'branch', header: 'Branch', value: (closure) => closure.branches.name, hideOnPhone: true },
   {
     key: 'total_revenue',
@@ -86,7 +86,7 @@ const CLOSURE_COLUMNS: readonly DataColumn<Closure>[] = [
     key: 'variance',
     header: 'Variance',
     numeric: true,
-    width: 110,
+    width: 130,
     cell: (each) => <Variance amount={each.variance ?? 0} />,
   },
 ]

@@ -91,8 +91,10 @@ function Audit({ branchId, branchChoice }: { branchId?: string; branchChoice: Re
     ({ trading_date, overall_ok }) =>
       trading_date.includes(search.trim()) && (shown === 'all' || overall_ok === (shown === 'balanced')),
   )
-  // Whoever comes here wants to know what is wrong.
-  const chosen = address.get('day') ?? atFault.at(-1)?.trading_date ?? addDays(sastDateString(), -1)
+  // Whoever comes here wants to know what is wrong, and stays with that day once it is mended.
+  const [begun, begin] = useState<TradingDate>()
+  if (range.data && !begun) begin(atFault.at(-1)?.trading_date ?? addDays(sastDateString(), -1))
+  const chosen = address.get('day') ?? begun ?? sastDateString()
   const choose = (day: TradingDate) => {
     setAddress(
       (params) => {

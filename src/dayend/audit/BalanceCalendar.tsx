@@ -100,7 +100,7 @@ export function BalanceCalendar({ rows, holidays, chosen, onChoose }: BalanceCal
   )
 }
 
-const whole = (amount: number) => money(amount).replace(/\.\d+$/, '')
+const whole = (amount: number) => money(Math.round(amount)).replace(/\.\d+$/, '')
 
 /** R42 153, R153k, R1.49m: a cell has no room for more, and half a number is another one. */
 function takings(amount: number): string {
@@ -152,7 +152,9 @@ function Day({ day, row, isWeekend, holiday, chosen, onChoose }: DayProps) {
         )}
       </span>
       <span className="w-full max-sm:hidden">
-        {holiday && <span className="line-clamp-2 text-(--holiday)">{holiday}</span>}
+        {holiday && (
+          <span className="line-clamp-2 hyphens-auto wrap-break-word text-(--holiday)">{holiday}</span>
+        )}
         {traded ? (
           <>
             <span className="block truncate">{takings(traded.sales_total)}</span>

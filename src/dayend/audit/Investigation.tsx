@@ -71,13 +71,18 @@ export function Investigation({ row, kind, onClose }: InvestigationProps) {
 }
 
 function Opened({ row, check }: { row: DailyBalance; check: BalanceCheck }) {
-  const { kind, label, ok } = check
+  const { kind, label, ok, value, against } = check
   const { about, fix } = WORDS[kind]
+  // The ledger is held against each sale, and the day end may have counted others.
+  const isCashUpOff = kind === 'ledger' && Math.abs(against - (value ?? 0)) > 0.01
+  const agrees = isCashUpOff
+    ? 'The ledger has each sale as it was sold. What differs is the cash-up: open “Sales vs Cash-Up”.'
+    : 'These figures agree. There is nothing to fix.'
   return (
     <>
       <DialogHeader>
         <DialogTitle>{ok ? label : `${label} mismatch`}</DialogTitle>
-        <DialogDescription>{ok ? 'These figures agree. There is nothing to fix.' : about}</DialogDescription>
+        <DialogDescription>{ok ? agrees : about}</DialogDescription>
       </DialogHeader>
       <DialogBody className="grid content-start gap-4">
         <Compared check={check} />

@@ -17,7 +17,7 @@ type Amount = 'gross_earnings' | 'paye' | 'uif_employee' | 'net_pay'
 const amounts = (key: Amount, header: string, hideOnPhone?: 'entirely'): DataColumn<PayslipRow> => ({
   key,
   header,
-  width: 132,
+  width: 116,
   numeric: true,
   hideOnPhone,
   cell: (row) => money(row[key]),
@@ -25,7 +25,7 @@ const amounts = (key: Amount, header: string, hideOnPhone?: 'entirely'): DataCol
 })
 
 const COLUMNS: DataColumn<PayslipRow>[] = [
-  { key: 'payslip_number', header: 'Payslip #', width: 150, searchable: true, hideOnPhone: true },
+  { key: 'payslip_number', header: 'Payslip #', width: 140, searchable: true, hideOnPhone: true },
   { key: 'employee', header: 'Employee', value: payeeName, searchable: true },
   amounts('gross_earnings', 'Gross', 'entirely'),
   amounts('paye', 'PAYE', 'entirely'),

@@ -122,6 +122,13 @@ function rowsOf({ type, data, series = [], topN }: ReportChartProps): ChartRow[]
   )
 }
 
+/** Two lines, as high as a bar has room: a longer name would lie over its neighbours. */
+const MOST_LETTERS = 34
+const shortName = (name: unknown) => {
+  const text = String(name ?? '')
+  return text.length > MOST_LETTERS ? `${text.slice(0, MOST_LETTERS - 1).trimEnd()}…` : text
+}
+
 const CHARTS = { line: LineChart, area: AreaChart }
 
 function AxisChart(props: ReportChartProps) {
@@ -138,13 +145,20 @@ function AxisChart(props: ReportChartProps) {
       // The usual 4 pixels are more than a month of days with several bars each has room for.
       barGap={1}
       layout={lies ? 'vertical' : 'horizontal'}
-      margin={{ top: 8, right: 12, bottom: 8, left: lies ? 60 : 8 }}
+      margin={{ top: 8, right: 12, bottom: 8, left: 8 }}
     >
       <CartesianGrid strokeDasharray="3 3" stroke="var(--border-base)" strokeOpacity={0.4} />
       {lies ? (
         <>
           <XAxis type="number" tickFormatter={tickFormatter} {...AXIS} />
-          <YAxis type="category" dataKey={xKey} width={140} interval={0} {...AXIS} />
+          <YAxis
+            type="category"
+            dataKey={xKey}
+            width={192}
+            interval={0}
+            tickFormatter={shortName}
+            {...AXIS}
+          />
         </>
       ) : (
         <>

@@ -1,6 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useMemo } from 'react'
-import { counted } from '@/shared/counted'
 import { LoadError } from '@/ui/LoadError'
 import { BackwardPeriod } from '../output/BackwardPeriod'
 import { DataTableReport } from '../output/DataTableReport'
@@ -13,6 +12,7 @@ import { askReport } from './askReport'
 import { daysText } from './daysText'
 import { readReport } from './readReport'
 import type { Report, ReportReply, ReportScope } from './report'
+import { undecidedText } from './undecidedText'
 import { useReportPeriod } from './useReportPeriod'
 
 interface ReportScreenProps<Row extends object> {
@@ -86,12 +86,7 @@ export function ReportScreen<Row extends object>(props: ReportScreenProps<Row>) 
         <ReportLoading />
       ) : (
         <>
-          {data.undecided > 0 && (
-            <p className="text-muted-foreground">
-              {counted(data.undecided, 'sale')} came after the day was closed and wait for a decision. They
-              are counted here.
-            </p>
-          )}
+          {data.undecided > 0 && <p className="text-muted-foreground">{undecidedText(data.undecided)}</p>}
           {children?.(data.rows, scope)}
           {chartTitle !== undefined && 'type' in chart ? (
             <ReportView

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react'
-import { counted } from '@/shared/counted'
 import { LoadError } from '@/ui/LoadError'
 import { BackwardPeriod } from '../output/BackwardPeriod'
 import { PeriodPresetPicker } from '../output/PeriodPresetPicker'
 import { ReportLoading } from '../output/ReportLoading'
+import { undecidedText } from '../report/undecidedText'
 import type { useListScope } from './useSales'
 
 type List = ReturnType<typeof useListScope>
@@ -32,12 +32,7 @@ export function SaleListFrame({ list, controls, children }: SaleListFrameProps) 
         <ReportLoading />
       ) : (
         <>
-          {undecided > 0 && (
-            <p className="text-muted-foreground">
-              {counted(undecided, 'sale')} came after the day was closed and wait for a decision. They are
-              counted here.
-            </p>
-          )}
+          {undecided > 0 && <p className="text-muted-foreground">{undecidedText(undecided)}</p>}
           {children(branches)}
         </>
       )}

@@ -75,7 +75,7 @@ export const PRODUCT_PERFORMANCE: Report<SoldProduct> = {
   rowKey: ({ id, category }) => `${id} ${category}`,
   complete: withShares('revenue'),
   sort: byRevenue,
-  columns: withWidths({ sku: 100, category: 130, orders: 115, units: 85, revenue: 125, avg_price: 130 }, [
+  columns: withWidths({ sku: 92, category: 110, orders: 100, units: 85, revenue: 120, avg_price: 125 }, [
     { key: 'sku', label: 'SKU', accessor: (row) => row.sku ?? '—' },
     { key: 'name', label: 'Product', accessor: (row) => row.name },
     { key: 'category', label: 'Category', accessor: (row) => row.category },

@@ -124,8 +124,8 @@ export function alignment({ align, numeric }: Pick<Look<never>, 'align' | 'numer
 
 export const ALIGNED = { left: 'text-left', right: 'text-right tabular-nums', center: 'text-center' }
 
-/** What columns without a width keep before the table scrolls sideways. The first one names the row. */
-const MIN_WIDTH = { first: 150, other: 110 }
+/** What columns without a width keep before the table scrolls sideways. The one that stays in sight names the row. */
+const MIN_WIDTH = { name: 150, other: 110 }
 /** What each column gives up of the room around its text before that. */
 const SPARE = 8
 const SELECT_WIDTH = 40
@@ -144,14 +144,19 @@ export type Lengths = ReadonlyMap<string, number>
 const FIRST_ROWS = 50
 const LETTERS = { least: 10, most: 30, around: 4 }
 
+/** Half an amount reads like another one, so its column grows with it. What is longer than any amount is text. */
+const FIGURE = { letter: 7.8, around: 24, longest: 16 }
+const isFigure = (column: Pick<Look<never>, 'align' | 'numeric'>) => alignment(column) === 'right'
+
 export const lengthsOf = <Row>(columns: readonly DataColumn<Row>[], rows: readonly Row[]): Lengths =>
   new Map(
     columns
-      .filter(({ width }) => !width)
-      .map((column) => [
-        column.key,
-        Math.max(...rows.slice(0, FIRST_ROWS).map((row) => cellText(column, row).length)),
-      ]),
+      .filter((column) => !column.width || isFigure(column))
+      .map((column) => {
+        const texts = rows.slice(0, FIRST_ROWS).map((row) => cellText(column, row))
+        const total = isFigure(column) ? shownText(column.footer?.(rows)) : ''
+        return [column.key, Math.max(...[...texts, total].map(({ length }) => length))]
+      }),
   )
 
 /**
@@ -165,9 +170,12 @@ export function columnGrid<Row>(
   scale: number,
   lengths?: Lengths,
 ) {
-  const sized = ({ width }: DataColumn<Row>, place: number) => {
-    const wanted = width ?? (place === 0 ? MIN_WIDTH.first : MIN_WIDTH.other)
-    return Math.round(wanted * scale)
+  const named = stayingPlace(columns)
+  const sized = (column: DataColumn<Row>, place: number) => {
+    const wanted = column.width ?? (place === named ? MIN_WIDTH.name : MIN_WIDTH.other)
+    const length = (isFigure(column) && lengths?.get(column.key)) || 0
+    const figure = length > FIGURE.longest ? 0 : length * FIGURE.letter + FIGURE.around
+    return Math.round(Math.max(wanted, figure) * scale)
   }
   const rigid = columns.every((column) => column.width)
   const tracks = columns.map((column, place) => {

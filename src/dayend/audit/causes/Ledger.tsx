@@ -75,12 +75,13 @@ function Unposted({ row, issues }: { row: DailyBalance; issues: BalanceIssue[] }
 
 /** Whoever looks into the account of the sales finds less there than was taken. */
 function Vat({ row }: { row: DailyBalance }) {
-  if (Math.abs(row.ledger_vat) < 0.005) return null
   const shown = row.has_closure ? 'Cash-Up' : 'Sales'
+  const total = row.has_closure ? row.closure_total + row.next_day_total : row.sales_total
+  const isAll = Math.abs(row.ledger_revenue + row.ledger_vat - total) <= 0.01
+  if (Math.abs(row.ledger_vat) < 0.005 || !isAll) return null
   return (
     <Alert title="What account 4100 lacks is VAT, not missing sales.">
-      {shown} {row.has_closure ? 'shows' : 'show'} the VAT-inclusive total (
-      {money(row.has_closure ? row.closure_total + row.next_day_total : row.sales_total)}) while the ledger
+      {shown} {row.has_closure ? 'shows' : 'show'} the VAT-inclusive total ({money(total)}) while the ledger
       revenue account (4100) holds the VAT-exclusive figure ({money(row.ledger_revenue)}). Output VAT (
       {money(row.ledger_vat)}) sits in account 2200. Add them together and they match.
     </Alert>

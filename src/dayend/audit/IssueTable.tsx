@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { count, dateTime, money } from '@/shared/officeText'
+import { cn } from '@/ui/cn'
 import { State } from '@/ui/State'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import type { BalanceIssue } from './balances'
@@ -22,20 +23,28 @@ interface IssueTableProps {
 
 export function IssueTable({ issues, compared, actionOf }: IssueTableProps) {
   const other = compared && compared !== 'ledger' ? COMPARED[compared] : undefined
+  // A phone has room for the difference and what can be done about it, or for the two figures.
+  const [figures, difference] = actionOf ? ['max-sm:hidden', ''] : ['', 'max-sm:hidden']
   return (
     <>
       <Table>
         <TableHeader>
           <TableRow>
             <TableHead className="pl-0">Sale</TableHead>
-            <TableHead numeric>{other?.total ?? 'Total'}</TableHead>
-            {other && <TableHead numeric>{other.other}</TableHead>}
+            <TableHead numeric className={other && figures}>
+              {other?.total ?? 'Total'}
+            </TableHead>
             {other && (
-              <TableHead numeric className="pr-0 max-sm:hidden">
+              <TableHead numeric className={figures}>
+                {other.other}
+              </TableHead>
+            )}
+            {other && (
+              <TableHead numeric className={cn('pr-0', difference)}>
                 Δ
               </TableHead>
             )}
-            {compared === 'ledger' && <TableHead className="pr-0">Status</TableHead>}
+            {compared === 'ledger' && <TableHead className="pr-0 max-sm:hidden">Status</TableHead>}
             {actionOf && <TableHead className="pr-0" />}
           </TableRow>
         </TableHeader>
@@ -48,24 +57,31 @@ export function IssueTable({ issues, compared, actionOf }: IssueTableProps) {
                   {dateTime(issue.sold_at)}
                   {issue.payment_status !== 'completed' && ` · ${issue.payment_status}`}
                 </span>
+                {compared === 'ledger' && (
+                  <span className="sm:hidden">
+                    <PostedState posted={issue.posted} />
+                  </span>
+                )}
                 {compared === 'ledger' && issue.reason && (
                   <span className="block text-destructive text-xs">{issue.reason}</span>
                 )}
               </TableCell>
-              <TableCell numeric>{money(compared ? issue.total : issue.amount)}</TableCell>
-              {other && <TableCell numeric>{money(other.amountOf(issue))}</TableCell>}
+              <TableCell numeric className={other && figures}>
+                {money(compared ? issue.total : issue.amount)}
+              </TableCell>
               {other && (
-                <TableCell numeric className="pr-0 text-destructive max-sm:hidden">
+                <TableCell numeric className={figures}>
+                  {money(other.amountOf(issue))}
+                </TableCell>
+              )}
+              {other && (
+                <TableCell numeric className={cn('pr-0 text-destructive', difference)}>
                   {money(issue.total - other.amountOf(issue))}
                 </TableCell>
               )}
               {compared === 'ledger' && (
-                <TableCell className="pr-0">
-                  {issue.posted === 0 ? (
-                    <State needs="now">Not posted</State>
-                  ) : (
-                    <State needs="soon">Posted as {money(issue.posted)}</State>
-                  )}
+                <TableCell className="pr-0 max-sm:hidden">
+                  <PostedState posted={issue.posted} />
                 </TableCell>
               )}
               {actionOf && <TableCell className="pr-0 text-right">{actionOf(issue)}</TableCell>}
@@ -81,3 +97,6 @@ export function IssueTable({ issues, compared, actionOf }: IssueTableProps) {
     </>
   )
 }
+
+const PostedState = ({ posted }: Pick<BalanceIssue, 'posted'>) =>
+  posted === 0 ? <State needs="now">Not posted</State> : <State needs="soon">Posted as {money(posted)}</State>

@@ -41,7 +41,8 @@ function columnsOf(bookId: string, account: string | null | undefined): DataColu
       header: 'GL Revenue',
       numeric: true,
       width: 140,
-      hideOnPhone: true,
+      // It follows from the other two, and would be cut beside the first.
+      hideOnPhone: 'entirely',
       cell: ({ gl_revenue, trading_date }) =>
         account ? (
           <Link
@@ -68,7 +69,7 @@ function columnsOf(bookId: string, account: string | null | undefined): DataColu
       key: 'status',
       header: 'Status',
       width: 110,
-      hideOnPhone: true,
+      hideOnPhone: 'entirely',
       value: (row) => (isOut(row) ? 'Out' : 'Matched'),
       cell: (row) => (isOut(row) ? <State needs="now">Out</State> : <State>Matched</State>),
     },

@@ -33,7 +33,7 @@ const COLUMNS: DataColumn<Journal>[] = [
   {
     key: 'source_module',
     header: 'Source',
-    width: 150,
+    width: 130,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ source_module }) => moduleName(source_module),
@@ -51,7 +51,7 @@ const COLUMNS: DataColumn<Journal>[] = [
   {
     key: 'author',
     header: 'Created By',
-    width: 160,
+    width: 140,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ author }) => author?.full_name ?? '—',

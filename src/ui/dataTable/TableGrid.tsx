@@ -85,9 +85,10 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
   // A screen sets its density once it is mounted, after the first drawing of what it holds.
   const [till, setTill] = useState(false)
   useEffect(() => setTill(document.documentElement.dataset.density === 'till'), [])
-  // Measured once: no column moves while somebody searches, sorts or scrolls on.
-  const [lengths, setLengths] = useState<Lengths>()
-  if (!lengths && rows.length > 0) setLengths(lengthsOf(columns, rows))
+  const [measured, setMeasured] = useState<{ rows: unknown; columns: unknown; lengths: Lengths }>()
+  if (rows.length > 0 && (measured?.rows !== rows || measured.columns !== columns)) {
+    setMeasured({ rows, columns, lengths: lengthsOf(columns, rows, measured?.lengths) })
+  }
   const [wider] = useState(fontWidth)
   const [oneLine, twoLines] =
     phone || touch || till ? [TOUCH_ROW_HEIGHT, TOUCH_TWO_LINE_ROW_HEIGHT] : [ROW_HEIGHT, TWO_LINE_ROW_HEIGHT]
@@ -128,7 +129,9 @@ export function TableGrid<Row extends TableRow>(props: TableGridProps<Row>) {
         aria-busy={found.isBusy}
         data-short={rows.length < SHORT || undefined}
         className={cn('block', !till && !touch && SMALL_BUTTONS)}
-        style={till ? columnGrid(shown, extras, TILL_SCALE) : columnGrid(shown, extras, wider, lengths)}
+        style={
+          till ? columnGrid(shown, extras, TILL_SCALE) : columnGrid(shown, extras, wider, measured?.lengths)
+        }
       >
         <DataTableHeader
           columns={shown}

@@ -148,14 +148,21 @@ const LETTERS = { least: 10, most: 30, around: 4 }
 const FIGURE = { letter: 7.8, around: 24, longest: 16 }
 const isFigure = (column: Pick<Look<never>, 'align' | 'numeric'>) => alignment(column) === 'right'
 
-export const lengthsOf = <Row>(columns: readonly DataColumn<Row>[], rows: readonly Row[]): Lengths =>
+/** What is known of texts stays: no column moves while somebody searches, sorts or scrolls on. Only figures grow. */
+export const lengthsOf = <Row>(
+  columns: readonly DataColumn<Row>[],
+  rows: readonly Row[],
+  known?: Lengths,
+): Lengths =>
   new Map(
     columns
       .filter((column) => !column.width || isFigure(column))
       .map((column) => {
+        const before = known?.get(column.key)
+        if (before !== undefined && !isFigure(column)) return [column.key, before]
         const texts = rows.slice(0, FIRST_ROWS).map((row) => cellText(column, row))
         const total = isFigure(column) ? shownText(column.footer?.(rows)) : ''
-        return [column.key, Math.max(...[...texts, total].map(({ length }) => length))]
+        return [column.key, Math.max(before ?? 0, ...[...texts, total].map(({ length }) => length))]
       }),
   )
 

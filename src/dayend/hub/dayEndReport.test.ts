@@ -22,20 +22,22 @@ it('prints a day that nobody has closed as one, and text as text', () => {
   expect(page).not.toContain('Covered Trading Dates')
 })
 
-it('names the missed days that were closed too, and the cash of other days', () => {
+it('names the missed days that were closed too, and all that leads from cash sales to the cash expected', () => {
   const covered_dates = ['2026-11-18', '2026-11-19']
   const closure = {
     id: 'c',
     branch_id: 'b',
     variance: -60,
     covered_dates,
-    other_days_cash: 800,
+    ...{ opening_float: 500, cash_sales: 1000, other_days_cash: 800, cash_expected: 2225 },
     notes: '<i>',
   }
   const page = dayEndReportPage({ ...day, closure, shifts: [] })
   for (const part of [
     '2026-11-18 · 2026-11-19',
     'R 800.00',
+    // A supplier was paid from the drawer.
+    'R -75.00',
     '"label bad">R -60.00',
     '&lt;i&gt;',
     'No terminal shift',

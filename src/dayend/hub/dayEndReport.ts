@@ -6,6 +6,7 @@ import type { TradingDate } from '@/shared/tradingDay'
 import { type CachedClosure, getDayEndClosureById } from '@/terminal/history/closureCache'
 import { readSessionPart } from '@/terminal/session/posSessionCache'
 import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { CASH_TAKEN_OUT, cashTakenOut } from '../cashTakenOut'
 import { displayOrDash, formatDateTimeOrDash, formatRand } from '../dayEndText'
 import { type LocalShiftClosure, listLocalShiftClosures } from '../terminalShiftClosures'
 
@@ -193,6 +194,7 @@ ${grid([
   ['Transactions', text(closure?.transaction_count, '0')],
   ['Cash sales', formatRand(closure?.cash_sales)],
   ['Card sales', formatRand(closure?.card_sales)],
+  cashTakenOut(closure) !== 0 && [CASH_TAKEN_OUT, formatRand(cashTakenOut(closure))],
   ['Cash expected', formatRand(closure?.cash_expected)],
   // The Z-reads below come to this sum, where whoever closed the day has counted anew.
   closure?.tills_counted != null && ['Counted by the tills', formatRand(closure.tills_counted)],

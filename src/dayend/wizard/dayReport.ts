@@ -1,5 +1,6 @@
 import type { ReportTableSpec } from '@/reports/output/exportRegistry'
 import { count, dateTime, figure, money } from '@/shared/officeText'
+import { CASH_TAKEN_OUT, cashTakenOut } from '../cashTakenOut'
 import type { DayEndState } from '../closeDay'
 import { type DayTotals, difference } from './dayEndFigures'
 
@@ -119,6 +120,7 @@ export function reprintedReport({ closed, figures }: DayEndState): ReportSection
       ? [
           facts('Cash', [
             ['Opening Float', money(closed.opening_float)],
+            cashTakenOut(closed) !== 0 && [CASH_TAKEN_OUT, money(cashTakenOut(closed))],
             ['Cash Expected', money(closed.cash_expected ?? 0)],
             // Only where whoever closed the day has counted anew.
             closed.tills_counted != null && ['Counted by the tills', money(closed.tills_counted)],

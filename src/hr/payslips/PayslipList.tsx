@@ -12,12 +12,12 @@ import { notify } from '@/ui/toast'
 import { PeopleNotes } from '../payroll/PeopleNotes'
 import { type Mailed, mailPayslips, type PayslipRow, payeeName, payslipsOf } from './payslips'
 
-type Amount = 'gross_earnings' | 'paye' | 'uif_employee' | 'net_pay'
+type Amount = 'gross_earnings' | 'paye' | 'uif_employee' | 'other_deductions' | 'net_pay'
 
 const amounts = (key: Amount, header: string, hideOnPhone?: 'entirely'): DataColumn<PayslipRow> => ({
   key,
   header,
-  width: 116,
+  width: 110,
   numeric: true,
   hideOnPhone,
   cell: (row) => money(row[key]),
@@ -25,11 +25,20 @@ const amounts = (key: Amount, header: string, hideOnPhone?: 'entirely'): DataCol
 })
 
 const COLUMNS: DataColumn<PayslipRow>[] = [
-  { key: 'payslip_number', header: 'Payslip #', width: 140, searchable: true, hideOnPhone: true },
+  {
+    key: 'payslip_number',
+    header: 'Payslip #',
+    width: 140,
+    searchable: true,
+    hideOnPhone: true,
+    scrollsAway: true,
+  },
   { key: 'employee', header: 'Employee', value: payeeName, searchable: true },
   amounts('gross_earnings', 'Gross', 'entirely'),
   amounts('paye', 'PAYE', 'entirely'),
   amounts('uif_employee', 'UIF', 'entirely'),
+  // Medical aid and loans, for instance. Without them a row doesn't come to its net.
+  amounts('other_deductions', 'Other', 'entirely'),
   amounts('net_pay', 'Net'),
 ]
 

@@ -8,7 +8,7 @@ const readPayslips = (payRunId: string) =>
     backendClient
       .from('hr_payslips')
       .select(
-        'id, employee_id, payslip_number, gross_earnings, paye, uif_employee, net_pay, employee:hr_employees (first_name, last_name)',
+        'id, employee_id, payslip_number, gross_earnings, paye, uif_employee, other_deductions, net_pay, employee:hr_employees (first_name, last_name)',
       )
       .eq('pay_run_id', payRunId)
       .neq('status', 'cancelled')

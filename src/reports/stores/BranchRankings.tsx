@@ -111,7 +111,8 @@ function RankingCard({ ranking, rows, isWarning }: RankingCardProps) {
       {rows.length === 0 ? (
         <p className="py-4 text-muted-foreground">No data</p>
       ) : (
-        <Table>
+        // Three stand side by side, and half a number reads like another one.
+        <Table className="[&_:is(td,th)]:px-1.5">
           <TableHeader>
             <TableRow>
               <TableHead numeric>#</TableHead>

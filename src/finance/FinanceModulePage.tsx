@@ -2,7 +2,6 @@ import { useQuery } from '@tanstack/react-query'
 import { type ComponentType, Suspense, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
-import { CreditNotesPanel } from '@/finance/debtors/CreditNotesPanel'
 import { DebtorsPanel } from '@/finance/debtors/DebtorsPanel'
 import type { InvoiceFilter } from '@/finance/debtors/debtors'
 import { InvoiceList } from '@/finance/debtors/InvoiceList'
@@ -14,6 +13,10 @@ import { LoadError } from '@/ui/LoadError'
 import { PageHeader } from '@/ui/PageHeader'
 import { Skeleton } from '@/ui/Skeleton'
 import type { BookProps } from './ledger/books'
+
+const CreditNotesPanel = loadedOnDemand<BookProps>(() =>
+  import('./debtors/CreditNotesPanel').then((module) => ({ default: module.CreditNotesPanel })),
+)
 
 /** Whoever looks after clients doesn't wait for what suppliers need. */
 const CreditorsPanel = loadedOnDemand<BookProps>(() =>

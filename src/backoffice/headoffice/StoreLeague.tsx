@@ -187,7 +187,7 @@ function StoreRow({ store, place }: { store: StoreSales; place: number }) {
         >
           {name}
         </button>
-        <p className="truncate text-muted-foreground text-xs tabular-nums">
+        <p className="text-muted-foreground text-xs tabular-nums sm:truncate">
           {code}
           <span className="sm:hidden">
             {' '}

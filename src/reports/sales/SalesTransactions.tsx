@@ -53,7 +53,7 @@ const COLUMNS: DataColumn<ListedSale>[] = [
   {
     key: 'order_number',
     header: 'Order #',
-    width: 200,
+    width: 210,
     searchable: true,
     sortable: false,
     cell: (sale) => {
@@ -83,6 +83,7 @@ const COLUMNS: DataColumn<ListedSale>[] = [
   {
     key: 'cashier',
     header: 'Cashier',
+    width: 150,
     searchable: ['profiles!user_id.full_name', 'profiles!waiter_id.full_name'],
     sortable: false,
     hideOnPhone: 'entirely',

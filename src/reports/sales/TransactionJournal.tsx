@@ -69,10 +69,18 @@ const COLUMNS: DataColumn<ListedSale>[] = [
         <Badge variant="info">Invoice</Badge>
       ),
   },
-  { key: 'description', header: 'Description', sortable: false, hideOnPhone: true, cell: descriptionOf },
+  {
+    key: 'description',
+    header: 'Description',
+    width: 170,
+    sortable: false,
+    hideOnPhone: true,
+    cell: descriptionOf,
+  },
   {
     key: 'staff',
     header: 'Cashier / Waiter',
+    width: 150,
     searchable: ['profiles!user_id.full_name', 'profiles!waiter_id.full_name'],
     sortable: false,
     hideOnPhone: 'entirely',

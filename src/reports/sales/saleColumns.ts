@@ -16,6 +16,7 @@ export const CUSTOMER_AND_NOTES: DataColumn<ListedSale>[] = [
   {
     key: 'customer_name',
     header: 'Customer',
+    width: 150,
     searchable: true,
     sortable: false,
     hideOnPhone: 'entirely',

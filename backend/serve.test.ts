@@ -83,8 +83,27 @@ describe.runIf(process.env.DATABASE_URL)("a shop's own server", () => {
     await context.db.query(`update internal.deployment set schema_fingerprint = 'of the last release'`)
   })
 
-  it('keeps its data when a release changes the schema', async () => {
+  it('keeps its data when a release changes the schema, also what a forgotten process writes meanwhile', async () => {
+    const forgotten = await openServer(ours.href)
+    let isMoving = true
+    const write = async (written: number[]) => {
+      while (isMoving) {
+        const { rows } = await forgotten.query<{ id: number }>(
+          `insert into internal.outbox (kind, recipient, body) values ('sms', '+27825550142', '') returning id`,
+        )
+        written.push(rows[0]!.id)
+      }
+      return written
+    }
+    const writing = write([])
     const { context } = await start(ours, dataDir)
+    isMoving = false
+    const written = await writing
+    await forgotten.close()
+    const { rows } = await context.db.query<{ id: number }>(
+      `select id from internal.outbox where kind = 'sms' order by id`,
+    )
+    expect(rows.map(({ id }) => id)).toEqual(written)
     expect((await context.db.query('select email from profiles')).rows).toEqual([
       { email: 'owner@shop.example' },
     ])

@@ -12,6 +12,9 @@ const dataDir = mkdtempSync(join(tmpdir(), 'last-release-'))
 let before: { name: string; columns: string; rows: string[] }[]
 let backend: Backend
 
+/** Lists that each release has as it needs them. */
+const SERVERS_OWN = ['deployment', 'buckets', 'security_risks']
+
 /** Each row as the last release had it, by its digest. */
 const digests = async (sql: Sql, { name, columns }: { name: string; columns: string }) =>
   (await sql.query<{ digest: string }>(`select md5(row(${columns})::text) as digest from ${name}`)).rows.map(
@@ -25,10 +28,10 @@ beforeAll(async () => {
     `
     select format('%I.%I', nspname, relname) as name, string_agg(quote_ident(attname), ', ' order by attnum) as columns
     from pg_class c join pg_namespace n on n.oid = relnamespace join pg_attribute on attrelid = c.oid and attnum > 0 and not attisdropped
-    where relkind = 'r' and nspname in ('public', 'internal', 'access', 'auth', 'storage') and relname <> 'deployment'
+    where relkind = 'r' and nspname in ('public', 'internal', 'access', 'auth', 'storage') and relname <> all ($2)
       and format('%s.%s.%s', nspname, relname, attname) <> all ($1)
     group by 1`,
-    [Object.keys(FIRST_VALUES)],
+    [Object.keys(FIRST_VALUES), SERVERS_OWN],
   )
   before = []
   for (const table of rows) before.push({ ...table, rows: await digests(db, table) })
@@ -40,7 +43,8 @@ afterAll(async () => {
   rmSync(dataDir, { recursive: true })
 })
 
-// Whoever changes the schema so that this fails says at the head of `renew.ts` what older rows get, or what was given up.
+// Whoever changes the schema so that this fails, or the start before it, says at the head of `renew.ts` what older rows get, or what
+// was given up.
 it('takes over every row of the last release', async () => {
   const { db } = backend.context
   expect(before.flatMap(({ rows }) => rows).length).toBeGreaterThan(10_000)
@@ -79,6 +83,26 @@ it('gives companies that are open what new ones get', async () => {
   expect(await possessions(rows[0]!.id)).toEqual(
     await possessions(await openWithSignUp(backend, 'Opened today')),
   )
+})
+
+it('brings the lists that come with the schema once, however often it renews', async () => {
+  const { db } = backend.context
+  const countAll = async (sql: Sql) => {
+    const counts: Record<string, number> = {}
+    for (const { name } of before) {
+      const { rows } = await sql.query<{ count: number }>(`select count(*) from ${name}`)
+      counts[name] = rows[0]!.count
+    }
+    return counts
+  }
+  const once = await countAll(db)
+  const undone = new Error('undone')
+  const again = db.transaction(async (sql) => {
+    await renewSchema(sql)
+    expect(await countAll(sql)).toEqual(once)
+    throw undone
+  })
+  await expect(again).rejects.toBe(undone)
 })
 
 it('refuses to throw away what a newer release has stored', async () => {

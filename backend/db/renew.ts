@@ -4,15 +4,28 @@ import type { Sql } from './database'
 
 /*
  * What this release asks of the rows of the last one. `renew.test.ts` names what is missing here; it goes when the release after
- * next is made, for nobody skips two.
+ * next is made, for nobody skips two. All of it must bear being done twice: whoever follows each change renews several times in
+ * one release.
  */
 
 /** A sale whose entry isn't found would be posted again. */
 const RENAMED_SOURCES = `case source_module when 'pos' then 'pos_sale' when 'house_account' then 'patron_account' else source_module end`
 
 /**
- * What a column holds in older rows, where it can't be empty and has no default, or where its kind has changed: an expression
- * over the old row, by `schema.table.column`.
+ * Statements over the old tables, which lie in `before_public`, `before_internal` and so on, for what a column can't tell: a table
+ * with another name (`alter table if exists before_public.vendors rename to suppliers`), or rows of which a new key allows one.
+ */
+const FIRST_STEPS: readonly string[] = [
+  // For a while each renewal brought the country's holidays once more.
+  `delete from before_public.hr_public_holidays as again using before_public.hr_public_holidays as first
+   where again.tenant_id is null and first.tenant_id is null and again.id > first.id
+     and (again.country, again.holiday_date, again.name) = (first.country, first.holiday_date, first.name)`,
+]
+
+/**
+ * What a column holds in older rows, by `schema.table.column`: an expression over the old row. Needed where it can't be empty and
+ * has no default, where it had another name (which then is given up) or kind, and where a new check would refuse what was there.
+ * Rows that have the column already keep it, unless the expression names it.
  */
 export const FIRST_VALUES: Record<string, string> = {
   'public.journal_entries.source_module': RENAMED_SOURCES,
@@ -22,7 +35,7 @@ export const FIRST_VALUES: Record<string, string> = {
 /** Columns and tables that this release has given up, with what they held. */
 const GIVEN_UP: readonly string[] = []
 
-/** What companies get when they open since this release, for those that are open already. */
+/** What companies get when they open since this release, for those that are open already and haven't got it. */
 const LATE_GIFTS: readonly string[] = []
 
 /** Where tables lie, and procedures. Live channels keep nothing that outlasts a start. */
@@ -40,6 +53,8 @@ interface Table {
   common: string[]
   /** Can't be empty, and the old rows have none. */
   missing: string[]
+  /** Were of a kind that doesn't simply pass into today's: a number would lose its decimals. */
+  changed: string[]
   isSeeded: boolean
 }
 
@@ -60,6 +75,9 @@ const TABLES = `
     coalesce(array_agg(quote_ident(a.attname)) filter (where old.attname is not null), '{}') as common,
     coalesce(array_agg(quote_ident(a.attname))
       filter (where old.attname is null and a.attnotnull and not a.atthasdef and a.attidentity = ''), '{}') as missing,
+    coalesce(array_agg(quote_ident(a.attname)) filter (
+      where a.atttypmod not in (-1, old.atttypmod) or a.atttypid <> old.atttypid and not exists (
+        select from pg_cast where (castsource, casttarget, castcontext) = (old.atttypid, a.atttypid, 'i'))), '{}') as changed,
     (xpath('//c/text()', query_to_xml(format('select exists (select from %I.%I) as c', home, name), false, true, '')))[1]::text = 'true'
       as "isSeeded"
   from (${PAIRS}) as pairs
@@ -77,15 +95,23 @@ const LOST = `
   join pg_attribute a on a.attrelid = old.oid and a.attnum > 0 and not a.attisdropped and a.attgenerated = ''
   left join (${PAIRS}) as pairs on pairs.old = old.oid
   left join pg_attribute kept on kept.attrelid = pairs.new and kept.attname = a.attname and not kept.attisdropped
+    and kept.attgenerated = ''
   where old.relkind = 'r' and n.nspname = any (select '${BEFORE}' || unnest($1::text[])) and kept.attname is null
     and old.relname <> 'deployment'
   order by 1`
 
 const SEQUENCES = `
-  select setval(format('%I.%I', new.schemaname, new.sequencename)::regclass, old.last_value)
-  from pg_sequences new join pg_sequences old
-    on old.schemaname = '${BEFORE}' || new.schemaname and old.sequencename = new.sequencename
-  where old.last_value is not null`
+  select setval(pg_get_serial_sequence(pairs.new::regclass::text, a.attname), last)
+  from (${PAIRS}) as pairs
+  join pg_attribute a on a.attrelid = pairs.new and a.attidentity <> ''
+  join pg_attribute old on old.attrelid = pairs.old and old.attname = a.attname and old.attidentity <> ''
+  cross join lateral pg_sequence_last_value(pg_get_serial_sequence(pairs.old::regclass::text, old.attname)::regclass) as last
+  where last is not null`
+
+/** Whoever still runs the last release waits: what he wrote into a table that was moved already would be lost. */
+const LOCK = `
+  select 'lock table ' || string_agg(format('%I.%I', nspname, relname), ', ') as line
+  from pg_class join pg_namespace n on n.oid = relnamespace where relkind = 'r' and nspname = any ($1)`
 
 /** References that the old rows were never held to: made once more, for that is when Postgres looks at all rows. */
 const NEW_KEYS = `
@@ -115,31 +141,36 @@ async function refuseLoss(sql: Sql): Promise<string[]> {
   }
   if (held.length > 0) {
     throw new Error(
-      `This release has no place for ${held.join(', ')}. Is it older than the one that ran last?`,
+      `This release has no place for ${held.join(', ')}. Is it older than the one that ran last? If not, backend/db/renew.ts has to say what becomes of that.`,
     )
   }
   return lost.map(({ name }) => name)
 }
 
-async function moveRows(sql: Sql, { home, name, old, columns, common, missing, isSeeded }: Table) {
+async function moveRows(sql: Sql, { home, name, old, columns, common, missing, changed, isSeeded }: Table) {
   const table = `${home}.${name}`
-  const given = (column: string) => FIRST_VALUES[`${table}.${column}`]
-  const unknown = missing.filter((column) => !given(column))
+  const given = (column: string): string | undefined => {
+    const value = FIRST_VALUES[`${table}.${column}`]
+    return common.includes(column) && !value?.includes(column) ? column : value
+  }
+  const unknown = [
+    ...missing.filter((column) => !given(column)),
+    ...changed.filter((column) => given(column) === column),
+  ]
   if (unknown.length > 0) {
     const { rows } = await sql.query(`select from ${old} limit 1`)
     if (rows.length > 0) {
       throw new Error(
-        `Older rows of ${table} have no ${unknown.join(', ')}, which can't be empty: say in FIRST_VALUES what they get.`,
+        `Older rows of ${table} have no ${unknown.join(', ')}, or of another kind: say in FIRST_VALUES (backend/db/renew.ts) what they get.`,
       )
     }
     return
   }
-  const into = columns.filter((column) => common.includes(column) || given(column))
-  const from = into.map((column) => given(column) ?? column)
-  const insert = `insert into ${table} (${into.join(', ')}) overriding system value select ${from.join(', ')} from ${old}`
+  const into = columns.filter(given)
+  const insert = `insert into ${table} (${into.join(', ')}) overriding system value select ${into.map(given).join(', ')} from ${old}`
   if (!isSeeded) return sql.exec(insert)
   // Lists that come with the schema. The server's own are this release's; of the others people may have changed what was there.
-  if (home === 'internal') return sql.exec(`${insert} on conflict do nothing`)
+  if (home !== 'public') return sql.exec(`${insert} on conflict do nothing`)
   const all = columns.join(', ')
   await sql.exec(`
     create temporary table seeded on commit drop as select ${all} from ${table};
@@ -155,6 +186,8 @@ async function moveRows(sql: Sql, { home, name, old, columns, common, missing, i
  * of them empty.
  */
 export async function renewSchema(sql: Sql): Promise<string[]> {
+  const { rows: locks } = await sql.query<{ line: string }>(LOCK, [KEPT])
+  for (const { line } of locks) await sql.exec(line)
   await sql.exec('drop publication if exists supabase_realtime')
   for (const schema of SCHEMAS) await sql.exec(`alter schema ${schema} rename to ${BEFORE}${schema}`)
   await sql.exec(
@@ -162,13 +195,13 @@ export async function renewSchema(sql: Sql): Promise<string[]> {
   )
   await sql.exec(PLATFORM)
   await loadSchema(sql)
-  const lost = await refuseLoss(sql)
-
   // Keys run in a circle, and triggers would do again what they did then.
   await sql.exec('set local session_replication_role = replica')
+  for (const step of FIRST_STEPS) await sql.exec(step)
+  const lost = await refuseLoss(sql)
   const { rows: tables } = await sql.query<Table>(TABLES, [KEPT])
   for (const table of tables) await moveRows(sql, table)
-  await sql.exec(SEQUENCES)
+  await sql.query(SEQUENCES, [KEPT])
   await sql.exec('set local session_replication_role = origin')
   const { rows: keys } = await sql.query<{ line: string }>(NEW_KEYS, [KEPT])
   for (const { line } of keys) await sql.exec(line)

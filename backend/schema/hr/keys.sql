@@ -140,3 +140,5 @@ create index on hr_timesheets (payslip_id);
 alter table hr_public_holidays add foreign key (tenant_id) references customers on delete cascade;
 create index on hr_public_holidays (tenant_id, holiday_date);
 create index on hr_public_holidays (holiday_date);
+-- Those of the country come with each release, and are there once.
+create unique index on hr_public_holidays (country, holiday_date, name) where tenant_id is null;

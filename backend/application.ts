@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, realpathSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, realpathSync, renameSync, rmSync, statSync } from 'node:fs'
 import type { IncomingMessage, RequestListener, Server, ServerResponse } from 'node:http'
 import { join, relative } from 'node:path'
 import { parseEnv } from 'node:util'
@@ -12,6 +12,8 @@ import { PROJECT_DIR } from './db/files'
 import { DEFAULT_ANON_KEY } from './server'
 
 const DIST = join(PROJECT_DIR, 'dist')
+/** The pages of `npm run serve`: whoever tries something out beside it must not give its guests other ones. */
+export const PAGES_IN_USE = join(PROJECT_DIR, '.cache/pages')
 const SOURCES = ['src', 'public', 'scripts', 'index.html', 'vite.config.ts', 'package-lock.json']
 const SETTING_FILES = ['.env', '.env.local', '.env.production', '.env.production.local']
 
@@ -39,18 +41,24 @@ function settingsNow(): string {
   )
 }
 
-function isCurrent(): boolean {
-  const built = statSync(join(DIST, 'settings.txt'), { throwIfNoEntry: false })
-  if (!built || readFileSync(join(DIST, 'settings.txt'), 'utf8') !== settingsNow()) return false
+function isCurrent(dist: string): boolean {
+  const built = statSync(join(dist, 'settings.txt'), { throwIfNoEntry: false })
+  if (!built || readFileSync(join(dist, 'settings.txt'), 'utf8') !== settingsNow()) return false
   return SOURCES.every((source) => newestChange(join(PROJECT_DIR, source)) <= built.mtimeMs)
 }
 
-export async function buildApplication(say: (line: string) => void): Promise<void> {
+export async function buildApplication(say: (line: string) => void, dist = DIST): Promise<void> {
   chooseOwnBackend()
-  if (isCurrent()) return
+  if (isCurrent(dist)) return
   say('Building the application ...')
   const { build } = await import('vite')
-  await build({ root: PROJECT_DIR, logLevel: 'warn' })
+  const draft = join(PROJECT_DIR, `.cache/build-${process.pid}`)
+  await build({ root: PROJECT_DIR, logLevel: 'warn', build: { outDir: draft, emptyOutDir: true } })
+  // Another process may be serving what was there: it changes at once.
+  const before = `${draft}-before`
+  if (existsSync(dist)) renameSync(dist, before)
+  renameSync(draft, dist)
+  rmSync(before, { recursive: true, force: true })
 }
 
 /** Names under `assets/` carry their content's digest; everything else may change with the next release. */

@@ -65,7 +65,7 @@ describe.runIf(process.env.DATABASE_URL)("a shop's own server", () => {
     for (const line of lines.match(/^ {2}.*;/gm) ?? []) await server.exec(line)
   }
 
-  it('says what a superuser has to do once, and invites its operator once', async () => {
+  it('says what a superuser has to do once, and invites its operator until he has come in', async () => {
     const refusal: Error = await start(ours, dataDir).then(
       () => expect.unreachable(),
       (error) => error,
@@ -73,12 +73,22 @@ describe.runIf(process.env.DATABASE_URL)("a shop's own server", () => {
     expect(refusal.message).toContain('grant set on parameter session_replication_role')
     await grant(refusal.message)
     const { context } = await start(ours, dataDir)
+    // A slip of the pen; then the right one, whose link runs out.
+    expect(await inviteFirstOperator(context, 'ower@shop.example')).toBe(true)
+    expect(await inviteFirstOperator(context, 'Owner@shop.example')).toBe(true)
+    expect(await inviteFirstOperator(context, 'Owner@shop.example')).toBe(false)
+    await context.db.query('update auth.one_time_tokens set expires_at = now()')
     expect(await inviteFirstOperator(context, 'owner@shop.example')).toBe(true)
-    expect(await inviteFirstOperator(context, 'owner@shop.example')).toBe(false)
-    const { rows } = await context.db.query('select recipient, body from internal.outbox')
-    expect(rows).toEqual([
-      { recipient: 'owner@shop.example', body: expect.stringContaining('https://till.example/') },
+    const { rows } = await context.db.query('select recipient, body from internal.outbox order by id')
+    const body = expect.stringContaining('https://till.example/')
+    expect(rows).toEqual(
+      ['ower', 'owner', 'owner'].map((name) => ({ recipient: `${name}@shop.example`, body })),
+    )
+    expect((await context.db.query('select email from auth.users')).rows).toEqual([
+      { email: 'owner@shop.example' },
     ])
+    await context.db.query('update auth.users set email_confirmed_at = now()')
+    expect(await inviteFirstOperator(context, 'other@shop.example')).toBe(false)
     expect((await context.db.query('select from customers')).rows).toEqual([])
     await context.db.query(`update internal.deployment set schema_fingerprint = 'of the last release'`)
   })

@@ -1,4 +1,4 @@
-import { buildApplication, builtApplication } from './application'
+import { buildApplication, builtApplication, PAGES_IN_USE } from './application'
 import { carriersOf } from './delivery/carriers'
 import { startDelivery } from './delivery/deliver'
 import { inviteFirstOperator } from './firstOperator'
@@ -15,7 +15,7 @@ const NEEDED: Record<string, [form: RegExp, what: string]> = {
   TILLORA_PUBLIC_URL: [/^https:\/\/[^/]+$/, 'the address that people open, such as https://till.example'],
   MAIL_URL: [/^smtps?:\/\//, 'the mail server, such as smtps://user:password@mail.example'],
   MAIL_FROM: [/@/, 'the sender of mails, such as Tillora <till@shop.example>'],
-  OPERATOR_EMAIL: [/^\S+@\S+$/, 'who runs this installation'],
+  OPERATOR_EMAIL: [/^\S+@\S+\.\S+$/, 'who runs this installation'],
   VITE_TURNSTILE_SITE_KEY: [/./, "the bot check's site key: free, for the address above"],
   TURNSTILE_SECRET_KEY: [/./, 'its secret key'],
 }
@@ -26,27 +26,32 @@ const DATABASE = /^postgres(ql)?:\/\//
 const FOR_PRACTICE = ['TURNSTILE_BYPASS', 'CARD_CHECKOUT', 'WEB_SHOPS_ANYWHERE']
 
 function checkSettings(env: NodeJS.ProcessEnv): void {
-  const missing = Object.entries(NEEDED).filter(([name, [form]]) => !form.test(env[name] ?? ''))
+  // A # or / in a password ends the address too early.
+  const fits = (name: string, form: RegExp) =>
+    form.test(env[name] ?? '') && (!name.endsWith('_URL') || URL.canParse(env[name]!))
+  const missing = Object.entries(NEEDED).filter(([name, [form]]) => !fits(name, form))
   const lines = missing.map(([name, [, what]]) => `  ${name}: ${what}`)
-  if (env.DATABASE_URL && !DATABASE.test(env.DATABASE_URL)) {
+  if (env.DATABASE_URL && !fits('DATABASE_URL', DATABASE)) {
     lines.push('  DATABASE_URL: the database server, such as postgres://user:password@127.0.0.1/tillora')
   }
   if (lines.length > 0) {
     throw new StartError(
-      `These settings are missing or have another form (docs/hosting.md):\n${lines.join('\n')}`,
+      `These settings are missing or have another form (docs/hosting.md; within an address, %23 is # and %2F is /):\n${lines.join('\n')}`,
     )
   }
 }
 
 async function serve(): Promise<void> {
   checkSettings(process.env)
+  // Uploaded papers and the embedded database are nobody else's on this machine.
+  process.umask(0o077)
   // Pages ask for the bot check only at the address that they know to be theirs.
   process.env.VITE_PRODUCTION_ORIGIN ||= process.env.TILLORA_PUBLIC_URL
-  await buildApplication(console.log)
+  await buildApplication(console.log, PAGES_IN_USE)
   const backend = await startBackend({
     settings: Object.fromEntries(FOR_PRACTICE.map((name) => [name, ''])),
     purpose: 'business',
-    site: () => builtApplication(),
+    site: () => builtApplication(PAGES_IN_USE),
   })
   const { context } = backend
   const carriers = carriersOf(context.setting)

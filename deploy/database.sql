@@ -1,4 +1,4 @@
--- Once, by the database server's own administrator; then restart it for the last line:
+-- Once, by the database server's own administrator, with a password of letters and digits; then restart it for the last line:
 --   sudo -u postgres psql -v password=CHOOSE_ONE -f deploy/database.sql && sudo systemctl restart postgresql
 create role anon nologin noinherit;
 create role authenticated nologin noinherit;

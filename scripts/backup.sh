@@ -9,17 +9,19 @@ data=${TILLORA_DATA_DIR:-.data}
 target=$1/$(date +%F-%H%M%S)
 draft=$target.unfinished
 mkdir -p "$draft"
+trap 'rm -rf "$draft"' EXIT
 chmod 700 "$draft"
 
 if [ -n "${DATABASE_URL:-}" ]; then
+  . "$(dirname "$0")/database-url.sh"
   # First the database: each file lies there before a row names it.
-  pg_dump --format=custom --file="$draft/database" "$DATABASE_URL"
-elif [ -e "$data/lock" ]; then
-  rm -r "$draft"
+  pg_dump --format=custom --file="$draft/database" "$url"
+elif [ -e "$data/lock" ] && ps -p "$(sed 's/[^0-9]*\([0-9]*\).*/\1/' "$data/lock")" >/dev/null; then
   echo "The embedded database can only be copied while Tillora stands still. Stop it for the moment; tills go on selling." >&2
   exit 1
 fi
-tar --create --file="$draft/files.tar" --directory="$data" --exclude='./set-aside-*' --exclude=./lock .
+# It answers 1 when somebody uploaded or removed a file meanwhile: what the database names is there.
+tar --create --file="$draft/files.tar" --directory="$data" --exclude='./set-aside-*' --exclude=./lock . || [ $? -eq 1 ]
 mv "$draft" "$target"
 echo "$target"
 

@@ -63,6 +63,11 @@ export async function renewDatabase(sql: Sql, made: Deployment, say: (line: stri
   say(`The data has moved, in ${Math.ceil((performance.now() - startedAt) / 1000)} s.`)
 }
 
+/** Somebody else's tables: a release would have to move them as well. */
+const STRANGE = `
+  select relname as name from pg_class
+  where relkind in ('r', 'v') and relnamespace::regnamespace::text !~ '^(pg_|information_schema$)' limit 1`
+
 /** Any number; whoever prepares the same server at the same time waits here. */
 const PREPARING = 518_000
 
@@ -82,7 +87,15 @@ export async function prepareServer(
     if (made) refuseOther(made.purpose, purpose, 'This database')
     if (made?.schema_fingerprint === schemaFingerprint()) return
     await refuseUnfitServer(sql)
-    if (!made) return buildDatabase(sql, purpose)
+    if (!made) {
+      const strange = await sql.query<{ name: string }>(STRANGE)
+      for (const { name } of strange.rows) {
+        throw new StartError(
+          `The database behind DATABASE_URL holds something else (${name}). Create one for Tillora alone.`,
+        )
+      }
+      return buildDatabase(sql, purpose)
+    }
     await renewDatabase(sql, made, say).catch((error: Error) => {
       throw new StartError(`The data could not move to this release; nothing was changed. ${error.message}`, {
         cause: error,

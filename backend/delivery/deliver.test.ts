@@ -8,7 +8,7 @@ beforeAll(async () => {
 })
 afterAll(() => backend.close())
 
-test('two senders send each message once, put off what fails for now, and give up what is refused', async () => {
+test('two senders send each message once, put off what fails for now, and give up what is refused; a new start tries again', async () => {
   const { db } = backend.context
   const taken: string[] = []
   const email = async ({ recipient, body }: Waiting) => {
@@ -45,4 +45,8 @@ test('two senders send each message once, put off what fails for now, and give u
   ])
   await Promise.all(stops.map((stop) => stop()))
   expect(taken.toSorted()).toEqual(people.toSorted())
+  taken.length = 0
+  const stop = await startDelivery(db, { email })
+  await expect.poll(() => taken).toEqual(['full@shop.example'])
+  await stop()
 })

@@ -28,7 +28,7 @@ const MOST_ATTEMPTS = 10
 const LOOK_AGAIN_MS = 15_000
 
 const TAKE = `
-  update internal.outbox as waiting set attempts = attempts + 1,
+  update internal.outbox as waiting set attempts = attempts + 1, error = null,
     next_attempt_at = now() + greatest(interval '${LEASE}', interval '1 minute' * 2 ^ attempts)
   from (
     select id from internal.outbox
@@ -37,6 +37,11 @@ const TAKE = `
   ) as due
   where waiting.id = due.id
   returning waiting.*`
+
+/** Somebody may have mended the settings. What another process is sending just now bears no error. */
+const TRY_AGAIN = `
+  update internal.outbox set next_attempt_at = now(), attempts = 0
+  where sent_at is null and failed_at is null and error is not null`
 
 const NOTE_SENT = 'update internal.outbox set sent_at = now(), error = null where id = $1'
 
@@ -86,6 +91,7 @@ export async function startDelivery(
       })
   }
 
+  await db.query(TRY_AGAIN)
   const silence = await db.listen('outbox', look)
   const timer = setInterval(look, LOOK_AGAIN_MS)
   look()

@@ -50,3 +50,21 @@ test('two senders send each message once, put off what fails for now, and give u
   await expect.poll(() => taken).toEqual(['full@shop.example'])
   await stop()
 })
+
+test('a message that is sent while the database starts anew is sent once', async () => {
+  const { db } = backend.context
+  let isAway = true
+  const shaky: typeof db = {
+    ...db,
+    query(text, params) {
+      if (!isAway || !text.includes('sent_at = now()')) return db.query(text, params)
+      isAway = false
+      return Promise.reject(new Error('Connection terminated unexpectedly'))
+    },
+  }
+  const stop = await startDelivery(shaky, { push: async () => {} })
+  await db.query(`insert into internal.outbox (kind, recipient, body) values ('push', 'a member', 'Hello')`)
+  const waiting = () => db.query(`select from internal.outbox where kind = 'push' and sent_at is null`)
+  await expect.poll(async () => (await waiting()).rows, { timeout: 10_000 }).toEqual([])
+  await stop()
+})

@@ -23,6 +23,8 @@ export class Refused extends Error {}
 const AT_ONCE = 10
 /** Longer than any provider may take. Whoever dies while he sends leaves the message to the next one after it. */
 const LEASE = '2 minutes'
+/** The sending before it may have taken half of the lease. */
+const NOTE_WITHIN_MS = 60_000
 /** From a minute on each wait is twice as long: the last attempt is made after some eight hours. */
 const MOST_ATTEMPTS = 10
 const LOOK_AGAIN_MS = 15_000
@@ -70,7 +72,21 @@ export async function startDelivery(
       await db.query(NOTE_FAILED, [message.id, (error as Error).message.slice(0, 500), isOver])
       return
     }
-    await db.query(NOTE_SENT, [message.id])
+    await noteSent(message.id)
+  }
+
+  /** The database may start anew just then; without this line the message would go out once more. */
+  async function noteSent(id: number): Promise<void> {
+    const until = Date.now() + NOTE_WITHIN_MS
+    for (;;) {
+      try {
+        await db.query(NOTE_SENT, [id])
+        return
+      } catch (error) {
+        if (Date.now() > until) throw error
+        await new Promise((resolve) => setTimeout(resolve, 500))
+      }
+    }
   }
 
   async function sendAll(): Promise<void> {

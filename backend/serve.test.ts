@@ -26,6 +26,7 @@ it('names all settings that are missing in one message', async () => {
     'OPERATOR_EMAIL',
     'VITE_TURNSTILE_SITE_KEY',
     'TURNSTILE_SECRET_KEY',
+    'SMS_GATEWAY_URL',
   ])
 })
 

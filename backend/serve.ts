@@ -18,6 +18,7 @@ const NEEDED: Record<string, [form: RegExp, what: string]> = {
   OPERATOR_EMAIL: [/^\S+@\S+\.\S+$/, 'who runs this installation'],
   VITE_TURNSTILE_SITE_KEY: [/./, "the bot check's site key: free, for the address above"],
   TURNSTILE_SECRET_KEY: [/./, 'its secret key'],
+  SMS_GATEWAY_URL: [/^https?:\/\//, 'what sends SMS: no cashier opens a till without a code by phone'],
 }
 
 const DATABASE = /^postgres(ql)?:\/\//
@@ -55,7 +56,6 @@ async function serve(): Promise<void> {
   })
   const { context } = backend
   const carriers = carriersOf(context.setting)
-  if (!carriers.sms) console.warn('No SMS are sent: codes by phone never arrive (SMS_GATEWAY_URL).')
   const stopDelivery = await startDelivery(context.db, carriers)
   const email = context.setting('OPERATOR_EMAIL')!
   if (await inviteFirstOperator(context, email)) console.log(`${email} gets a mail with the way in.`)

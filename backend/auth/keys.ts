@@ -1,5 +1,5 @@
 import { createHash, randomBytes, timingSafeEqual } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { errors, jwtVerify, SignJWT } from 'jose'
 import { HttpError } from '../context'
@@ -19,16 +19,26 @@ export function makeKeys(): Keys {
   }
 }
 
-/** The keys of a data folder, made at its first start and readable by its owner only. */
+/** What a file holds, readable by its owner only. Of several processes that start together one makes it, for all. */
+export function keptIn<Content>(file: string, make: () => Content): Content {
+  if (!existsSync(file)) {
+    const draft = `${file}.new-${process.pid}`
+    writeFileSync(draft, JSON.stringify(make(), null, 2), { mode: 0o600 })
+    try {
+      linkSync(draft, file)
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+    } finally {
+      rmSync(draft)
+    }
+  }
+  return JSON.parse(readFileSync(file, 'utf8')) as Content
+}
+
+/** The keys of a data folder, made at its first start. */
 export function keysOf(dataDir: string): Keys {
-  const file = join(dataDir, 'keys.json')
-  if (existsSync(file)) return JSON.parse(readFileSync(file, 'utf8')) as Keys
-  const keys = makeKeys()
   mkdirSync(dataDir, { recursive: true })
-  const draft = `${file}.new`
-  writeFileSync(draft, JSON.stringify(keys, null, 2), { mode: 0o600 })
-  renameSync(draft, file)
-  return keys
+  return keptIn(join(dataDir, 'keys.json'), makeKeys)
 }
 
 /** Under it the secrets of other services are stored. It follows from the folder's own, so a backup of both opens them. */

@@ -1,7 +1,7 @@
 import { generateKeyPairSync, randomBytes, sign } from 'node:crypto'
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { der } from '../../src/shared/signingKey'
+import { keptIn } from './keys'
 
 /*
  * With this key the site signs what terminals ask of their print service. A deployment may bring its own pair in the
@@ -13,16 +13,9 @@ export interface SigningPair {
   QZ_SIGNING_CERTIFICATE: string
 }
 
-/** The pair of a data folder, made when it is first asked for and readable by its owner only. */
-export function signingPairOf(dataDir: string): SigningPair {
-  const file = join(dataDir, 'signing.json')
-  if (existsSync(file)) return JSON.parse(readFileSync(file, 'utf8')) as SigningPair
-  const pair = makeSigningPair()
-  const draft = `${file}.new`
-  writeFileSync(draft, JSON.stringify(pair, null, 2), { mode: 0o600 })
-  renameSync(draft, file)
-  return pair
-}
+/** The pair of a data folder, made when it is first asked for. */
+export const signingPairOf = (dataDir: string): SigningPair =>
+  keptIn(join(dataDir, 'signing.json'), makeSigningPair)
 
 const SEQUENCE = 0x30
 const SHA512_WITH_RSA = der(SEQUENCE, [6, 9, 0x2a, 0x86, 0x48, 0x86, 0xf7, 0x0d, 1, 1, 13, 5, 0])

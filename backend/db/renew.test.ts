@@ -36,7 +36,11 @@ beforeAll(async () => {
   before = []
   for (const table of rows) before.push({ ...table, rows: await digests(db, table) })
   await db.close()
-  backend = await startTestBackend({ dataDir })
+  const say = (line: string) => {
+    // The reason stands in it: what `renew.ts` has to say about the schema's change.
+    if (line.includes('set aside')) throw new Error(line)
+  }
+  backend = await startTestBackend({ dataDir, say })
 })
 afterAll(async () => {
   await backend?.close()

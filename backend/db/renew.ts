@@ -161,7 +161,7 @@ async function moveRows(sql: Sql, { home, name, old, columns, common, missing, c
     const { rows } = await sql.query(`select from ${old} limit 1`)
     if (rows.length > 0) {
       throw new Error(
-        `Older rows of ${table} have no ${unknown.join(', ')}, or of another kind: say in FIRST_VALUES (backend/db/renew.ts) what they get.`,
+        `Older rows of ${table} have no ${unknown.join(', ')}, or of another kind (FIRST_VALUES)`,
       )
     }
     return
@@ -178,6 +178,12 @@ async function moveRows(sql: Sql, { home, name, old, columns, common, missing, c
     ${insert};
     insert into ${table} (${all}) overriding system value select ${all} from seeded on conflict do nothing;
     drop table seeded`)
+}
+
+/** Which row it is stands in the detail, if that names its key alone; else the whole row, which belongs in no log. */
+function sayWhere(error: Error & { detail?: string }): never {
+  const key = error.detail?.startsWith('Key ') ? ` ${error.detail}` : ''
+  throw new Error(`${error.message}.${key} What older rows get is said in backend/db/renew.ts.`)
 }
 
 /**
@@ -200,11 +206,11 @@ export async function renewSchema(sql: Sql): Promise<string[]> {
   for (const step of FIRST_STEPS) await sql.exec(step)
   const lost = await refuseLoss(sql)
   const { rows: tables } = await sql.query<Table>(TABLES, [KEPT])
-  for (const table of tables) await moveRows(sql, table)
+  for (const table of tables) await moveRows(sql, table).catch(sayWhere)
   await sql.query(SEQUENCES, [KEPT])
   await sql.exec('set local session_replication_role = origin')
   const { rows: keys } = await sql.query<{ line: string }>(NEW_KEYS, [KEPT])
-  for (const { line } of keys) await sql.exec(line)
+  for (const { line } of keys) await sql.exec(line).catch(sayWhere)
   for (const gift of LATE_GIFTS) await sql.exec(gift)
   for (const schema of SCHEMAS) await sql.exec(`drop schema ${BEFORE}${schema} cascade`)
   // Without it the first hours plan each query as for empty tables.

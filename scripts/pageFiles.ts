@@ -14,6 +14,12 @@ const ADDRESSES = Object.keys(PAGES)
 /** What a page fetches by itself as soon as it has been drawn, and its address. */
 const LATER = { page: '/pos', name: 'open-till', module: 'pos/till/OpenTill.tsx' }
 
+/**
+ * They come by themselves a moment after `/auth`. For a single icon that stands in the dashboard's files as well, everybody
+ * would load the dashboard before signing in.
+ */
+const SOON = ['auth/OtherWaysIn.tsx', 'core/consent/ConsentCard.tsx']
+
 /** As large as a whole page each, and used by few people: whoever draws or prints a report waits for them, nobody else. */
 const ON_DEMAND = /\/node_modules\/(recharts|jspdf|jspdf-autotable)\//
 
@@ -43,16 +49,18 @@ export function closureOf(chunks: Chunks, start: Rolldown.OutputChunk): Set<Roll
   return found
 }
 
+/** What a module needs besides the files that are there already. */
+function beyond(chunks: Chunks, module: string, known: Set<Rolldown.OutputChunk>): Rolldown.OutputChunk[] {
+  const start = [...chunks.values()].find(({ moduleIds }) => moduleIds.includes(module))
+  return start ? [...closureOf(chunks, start)].filter((chunk) => !known.has(chunk)) : []
+}
+
 /** What every page loads, and what each loads on top of that. */
 function divide(chunks: Chunks) {
   const all = [...chunks.values()]
   const always = closureOf(chunks, all.find(({ isEntry }) => isEntry)!)
-  const beyond = (module: string, known: Set<Rolldown.OutputChunk>) => {
-    const start = all.find(({ moduleIds }) => moduleIds.includes(module))
-    return start ? [...closureOf(chunks, start)].filter((chunk) => !known.has(chunk)) : []
-  }
-  const ofPages = new Map(ADDRESSES.map((address) => [address, beyond(pageModule(address), always)]))
-  const later = beyond(source(LATER.module), new Set([...always, ...ofPages.get(LATER.page)!]))
+  const ofPages = new Map(ADDRESSES.map((address) => [address, beyond(chunks, pageModule(address), always)]))
+  const later = beyond(chunks, source(LATER.module), new Set([...always, ...ofPages.get(LATER.page)!]))
   return { always: [...always], ofPages, later }
 }
 
@@ -62,10 +70,13 @@ export function alwaysLoaded(chunks: Chunks, address: string): Set<Rolldown.Outp
   return new Set([...always, ...(ofPages.get(address) ?? [])])
 }
 
-const modulesOf = (chunks: Rolldown.OutputChunk[]) => chunks.flatMap(({ moduleIds }) => moduleIds)
+/** All that the sign-in page loads before anybody touches it. */
+export function loadedBySignIn(chunks: Chunks): Set<Rolldown.OutputChunk> {
+  const loaded = alwaysLoaded(chunks, '/auth')
+  return new Set([...loaded, ...SOON.flatMap((part) => beyond(chunks, source(part), loaded))])
+}
 
-/** Each file costs a slow till some 10 ms, whatever its size: what this many pages need may as well come with every page. */
-const COMMON_FROM = 3
+const modulesOf = (chunks: Rolldown.OutputChunk[]) => chunks.flatMap(({ moduleIds }) => moduleIds)
 
 /** An icon, a badge, a helper. */
 const SMALL_PART_LENGTH = 4000
@@ -133,9 +144,11 @@ async function fileNames({ root, resolve }: UserConfig): Promise<Map<string, str
       neededBy.set(id, [...(neededBy.get(id) ?? []), address.slice(1)])
     }
   }
+  // Each file costs a slow till some 10 ms, whatever its size: what a terminal's sign-in shares with others is one.
   const nameFor = (pages: string[]) => {
-    const isCommon = pages.length >= COMMON_FROM || (pages.length > 1 && pages.includes('auth'))
-    return isCommon ? COMMON : `for-${pages.join('-')}`
+    if (pages.length === 1) return `for-${pages[0]}`
+    if (pages.includes('auth')) return COMMON
+    return pages.includes('terminal-login') ? 'for-terminals' : `for-${pages.join('-')}`
   }
   const nameForLater = (id: string) => {
     const [first, ...others] = neededBy.get(id) ?? []
@@ -150,7 +163,9 @@ async function fileNames({ root, resolve }: UserConfig): Promise<Map<string, str
     ...[...neededBy].map(([id, pages]) => [id, nameFor(pages)] as const),
     ...modulesOf(later).map((id) => [id, nameForLater(id)] as const),
   ])
-  for (const id of smallPartsOfSite(chunks, always)) if (names.has(id)) names.set(id, COMMON)
+  const soon = SOON.flatMap((part) => beyond(chunks, source(part), new Set(always)))
+  const ofSoon = modulesOf(soon).filter((id) => names.get(id) !== 'for-auth')
+  for (const id of [...smallPartsOfSite(chunks, always), ...ofSoon]) if (names.has(id)) names.set(id, COMMON)
   for (const id of names.keys()) if (QUERIES.test(id)) names.set(id, COMMON)
   const early = [...names.keys()].find((id) => ON_DEMAND.test(id))
   if (early) throw new Error(`Import it only when it is needed: a first page would wait for ${early}`)
@@ -183,7 +198,8 @@ export function pageFiles(): Plugin {
     name: 'page-files',
     apply: 'build',
     async config(config) {
-      const moved = [...ADDRESSES.map(pageModule), source(LATER.module)].filter((file) => !existsSync(file))
+      const parts = [LATER.module, ...SOON].map(source)
+      const moved = [...ADDRESSES.map(pageModule), ...parts].filter((file) => !existsSync(file))
       if (moved.length > 0) throw new Error(`The build looks for these pages in vain: ${moved.join(', ')}`)
       const names = await fileNames(config)
       const groups: Rolldown.CodeSplittingGroup[] = [{ name: (id) => names.get(id), debugName: 'pages' }]

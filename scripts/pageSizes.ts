@@ -1,6 +1,6 @@
 import { gzipSync } from 'node:zlib'
-import type { Plugin } from 'vite'
-import { alwaysLoaded, closureOf, isOfficePage } from './pageFiles.ts'
+import type { Plugin, Rolldown } from 'vite'
+import { alwaysLoaded, closureOf, isOfficePage, loadedBySignIn } from './pageFiles.ts'
 
 /**
  * Compressed, on top of what the back office has loaded when its menu stands. On a slow line of 1 Mbit/s this is a
@@ -8,7 +8,13 @@ import { alwaysLoaded, closureOf, isOfficePage } from './pageFiles.ts'
  */
 const LARGEST_PAGE_KB = 120
 
-/** Refuses a build in which opening a page of the back office takes too long. */
+/** Compressed. One icon that lands in another page's files has cost everybody 240 more. */
+const SIGN_IN_KB = 260
+
+const kbOf = (files: Iterable<Rolldown.OutputChunk>) =>
+  [...files].reduce((sum, { code }) => sum + gzipSync(code).length, 0) / 1000
+
+/** Refuses a build in which the sign-in or a page of the back office takes too long to open. */
 export function pageSizes(): Plugin {
   return {
     name: 'page-sizes',
@@ -21,10 +27,14 @@ export function pageSizes(): Plugin {
             file.type === 'chunk' ? [[file.fileName, file] as const] : [],
           ),
         )
+        const signIn = kbOf(loadedBySignIn(chunks))
+        if (signIn > SIGN_IN_KB) {
+          this.error(`The sign-in page loads ${Math.round(signIn)} kB of scripts; it may load ${SIGN_IN_KB}`)
+        }
         const known = alwaysLoaded(chunks, '/dashboard')
         for (const page of [...chunks.values()].filter((chunk) => isOfficePage(this, chunk))) {
           const own = [...closureOf(chunks, page)].filter((chunk) => !known.has(chunk))
-          const size = own.reduce((sum, { code }) => sum + gzipSync(code).length, 0) / 1000
+          const size = kbOf(own)
           if (size > LARGEST_PAGE_KB) {
             this.error(
               `${page.facadeModuleId} loads ${Math.round(size)} kB; a page may load ${LARGEST_PAGE_KB}`,

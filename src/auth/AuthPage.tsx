@@ -15,6 +15,7 @@ import { returnPathOf } from './returnPath'
 import { SignInForm } from './SignInForm'
 import { isNewHere, type SignInRefusal } from './signIn'
 import { useConfirmedEmail } from './signup/useConfirmedEmail'
+import { useNextPage } from './useNextPage'
 
 // Most people never see them.
 const MfaCodeDialog = lazy(() => import('./MfaCodeDialog'))
@@ -39,6 +40,7 @@ export default function AuthPage() {
   )
   const confirmed = useConfirmedEmail()
   const returnPath = returnPathOf(location)
+  useNextPage(returnPath)
 
   function leaveFor(path: string) {
     setPhase('leaving')

@@ -2,6 +2,7 @@ import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { preloadPage } from '@/core/routes/routes'
 import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
 import { notify } from '@/ui/toast'
 import AuthPage from './AuthPage'
@@ -25,6 +26,7 @@ vi.mock('react-router', () => ({
   Link: 'a',
   useSearchParams: () => [new URLSearchParams(), vi.fn()],
 }))
+vi.mock('@/core/routes/routes', () => ({ preloadPage: vi.fn(async () => {}) }))
 vi.mock('@/core/serverFunctions', async (original) => ({
   ...(await original<object>()),
   callServerFunction: vi.fn(),
@@ -100,7 +102,9 @@ describe('the bot check on the published site', () => {
     expect(button).toBeDisabled()
     solve()
     await vi.waitFor(() => expect(button).toBeEnabled())
+    expect(preloadPage).not.toHaveBeenCalled()
     await userEvent.type(screen.getByLabelText('Email'), 'naledi@example.co.za')
+    expect(preloadPage).toHaveBeenCalledExactlyOnceWith('/dashboard')
     await userEvent.type(screen.getByLabelText('Password'), 'secret{Enter}')
 
     await vi.waitFor(() => expect(error).toHaveBeenCalled())

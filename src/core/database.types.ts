@@ -494,7 +494,6 @@ export type Database = {
         usb_vendor_id: string | null
       }, 'branch_id' | 'name', never, [
         Link<'branch_printers_assigned_station_id_fkey', ['assigned_station_id'], 'kitchen_stations', ['id']>,
-        Link<'branch_printers_assigned_terminal_id_fkey', ['assigned_terminal_id'], 'terminal_places', ['id']>,
         Link<'branch_printers_assigned_terminal_id_fkey', ['assigned_terminal_id'], 'terminals', ['id']>,
         Link<'branch_printers_assigned_terminal_id_fkey', ['assigned_terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
         Link<'branch_printers_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
@@ -677,7 +676,6 @@ export type Database = {
         variance: number | null
       }, 'branch_id', never, [
         Link<'cash_register_sessions_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
-        Link<'cash_register_sessions_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'cash_register_sessions_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'cash_register_sessions_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
         Link<'cash_register_sessions_user_id_fkey', ['user_id'], 'profiles', ['id']>,
@@ -1116,7 +1114,6 @@ export type Database = {
         Link<'day_end_audit_log_performed_by_fkey', ['performed_by'], 'profiles', ['id']>,
         Link<'day_end_audit_log_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'day_end_audit_log_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
-        Link<'day_end_audit_log_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'day_end_audit_log_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'day_end_audit_log_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -1398,7 +1395,6 @@ export type Database = {
         Link<'desktop_force_updates_created_by_fkey', ['created_by'], 'profiles', ['id']>,
         Link<'desktop_force_updates_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
         Link<'desktop_force_updates_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
-        Link<'desktop_force_updates_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'desktop_force_updates_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'desktop_force_updates_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -1415,7 +1411,6 @@ export type Database = {
         to_version: string | null
       }, never, never, [
         Link<'desktop_update_events_force_update_id_fkey', ['force_update_id'], 'desktop_force_updates', ['id']>,
-        Link<'desktop_update_events_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'desktop_update_events_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'desktop_update_events_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -1498,7 +1493,6 @@ export type Database = {
         Link<'drawer_payouts_petty_cash_account_id_fkey', ['petty_cash_account_id'], 'petty_cash_accounts', ['id']>,
         Link<'drawer_payouts_supplier_id_fkey', ['supplier_id'], 'fin_suppliers', ['id']>,
         Link<'drawer_payouts_supplier_id_fkey', ['supplier_id'], 'suppliers', ['id']>,
-        Link<'drawer_payouts_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'drawer_payouts_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'drawer_payouts_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -2055,7 +2049,6 @@ export type Database = {
         Link<'hdc_sessions_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'hdc_sessions_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'hdc_sessions_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
-        Link<'hdc_sessions_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'hdc_sessions_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'hdc_sessions_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -2105,7 +2098,6 @@ export type Database = {
         Link<'held_orders_held_by_fkey', ['held_by'], 'profiles', ['id']>,
         Link<'held_orders_sale_id_fkey', ['sale_id'], 'sales', ['id']>,
         Link<'held_orders_table_id_fkey', ['table_id'], 'pos_tables', ['id']>,
-        Link<'held_orders_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'held_orders_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'held_orders_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -2704,7 +2696,6 @@ export type Database = {
         Link<'late_sales_reconciliation_queue_sale_id_fkey', ['sale_id'], 'sales', ['id']>,
         Link<'late_sales_reconciliation_queue_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'late_sales_reconciliation_queue_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
-        Link<'late_sales_reconciliation_queue_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'late_sales_reconciliation_queue_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'late_sales_reconciliation_queue_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -4396,7 +4387,6 @@ export type Database = {
         Link<'sales_hdc_activated_by_fkey', ['hdc_activated_by'], 'profiles', ['id']>,
         Link<'sales_import_batch_id_fkey', ['import_batch_id'], 'csv_import_batches', ['id']>,
         Link<'sales_table_id_fkey', ['table_id'], 'pos_tables', ['id']>,
-        Link<'sales_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'sales_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'sales_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
         Link<'sales_user_id_fkey', ['user_id'], 'profiles', ['id']>,
@@ -5228,7 +5218,6 @@ export type Database = {
         terminal_id: string | null
       }, never, never, [
         Link<'sync_events_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
-        Link<'sync_events_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'sync_events_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'sync_events_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5257,7 +5246,6 @@ export type Database = {
         Link<'system_backups_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'system_backups_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
         Link<'system_backups_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
-        Link<'system_backups_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'system_backups_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'system_backups_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5350,7 +5338,6 @@ export type Database = {
         terminal_id: string | null
       }, 'action', never, [
         Link<'terminal_access_logs_admin_user_id_fkey', ['admin_user_id'], 'profiles', ['id']>,
-        Link<'terminal_access_logs_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'terminal_access_logs_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'terminal_access_logs_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5373,7 +5360,6 @@ export type Database = {
         Link<'terminal_activity_reports_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'terminal_activity_reports_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'terminal_activity_reports_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
-        Link<'terminal_activity_reports_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'terminal_activity_reports_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'terminal_activity_reports_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
         Link<'terminal_activity_reports_uploaded_by_fkey', ['uploaded_by'], 'profiles', ['id']>,
@@ -5388,7 +5374,6 @@ export type Database = {
         trading_date: string
       }, 'branch_id' | 'trading_date', never, [
         Link<'terminal_floats_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
-        Link<'terminal_floats_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'terminal_floats_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'terminal_floats_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5411,7 +5396,6 @@ export type Database = {
         Link<'terminal_heartbeats_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'terminal_heartbeats_customer_id_fkey', ['customer_id'], 'clients', ['id']>,
         Link<'terminal_heartbeats_customer_id_fkey', ['customer_id'], 'customers', ['id']>,
-        Link<'terminal_heartbeats_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id'], true>,
         Link<'terminal_heartbeats_terminal_id_fkey', ['terminal_id'], 'terminals', ['id'], true>,
         Link<'terminal_heartbeats_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id'], true>,
       ]>
@@ -5422,7 +5406,6 @@ export type Database = {
         terminal_id: string
       }, 'section_id' | 'terminal_id', never, [
         Link<'terminal_sections_section_id_fkey', ['section_id'], 'floor_sections', ['id']>,
-        Link<'terminal_sections_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'terminal_sections_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'terminal_sections_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5434,7 +5417,6 @@ export type Database = {
         terminal_id: string
       }, 'terminal_id', never, [
         Link<'terminal_settings_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
-        Link<'terminal_settings_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id'], true>,
         Link<'terminal_settings_terminal_id_fkey', ['terminal_id'], 'terminals', ['id'], true>,
         Link<'terminal_settings_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id'], true>,
       ]>
@@ -5480,7 +5462,6 @@ export type Database = {
         Link<'terminal_shift_closures_excluded_by_fkey', ['excluded_by'], 'profiles', ['id']>,
         Link<'terminal_shift_closures_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'terminal_shift_closures_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
-        Link<'terminal_shift_closures_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'terminal_shift_closures_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'terminal_shift_closures_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5500,7 +5481,6 @@ export type Database = {
       }, 'device_id', never, [
         Link<'terminal_trusted_devices_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
         Link<'terminal_trusted_devices_revoked_by_fkey', ['revoked_by'], 'profiles', ['id']>,
-        Link<'terminal_trusted_devices_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'terminal_trusted_devices_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'terminal_trusted_devices_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5538,7 +5518,6 @@ export type Database = {
         Link<'trading_day_overrides_opened_by_fkey', ['opened_by'], 'profiles', ['id']>,
         Link<'trading_day_overrides_tenant_id_fkey', ['tenant_id'], 'clients', ['id']>,
         Link<'trading_day_overrides_tenant_id_fkey', ['tenant_id'], 'customers', ['id']>,
-        Link<'trading_day_overrides_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'trading_day_overrides_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'trading_day_overrides_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]>
@@ -5852,7 +5831,6 @@ export type Database = {
         wc_status: string | null
       }, 'branch_id', never, [
         Link<'woocommerce_orders_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
-        Link<'woocommerce_orders_loaded_terminal_id_fkey', ['loaded_terminal_id'], 'terminal_places', ['id']>,
         Link<'woocommerce_orders_loaded_terminal_id_fkey', ['loaded_terminal_id'], 'terminals', ['id']>,
         Link<'woocommerce_orders_loaded_terminal_id_fkey', ['loaded_terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
         Link<'woocommerce_orders_store_id_fkey', ['store_id'], 'woocommerce_stores', ['id']>,
@@ -6058,6 +6036,22 @@ export type Database = {
         send_proforma: boolean
         send_tax_invoice: boolean
         vat_number: string | null
+      }
+      Relationships: []
+      }
+      branch_places: {
+      Row: {
+        code: string | null
+        contact: string | null
+        created_at: string | null
+        customer_id: string | null
+        customer_name: string | null
+        deleting_since: string | null
+        id: string | null
+        is_active: boolean | null
+        is_demo: boolean | null
+        name: string | null
+        terminal_count: number | null
       }
       Relationships: []
       }
@@ -6597,25 +6591,26 @@ export type Database = {
       }
       Relationships: [
         Link<'sync_events_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
-        Link<'sync_events_terminal_id_fkey', ['terminal_id'], 'terminal_places', ['id']>,
         Link<'sync_events_terminal_id_fkey', ['terminal_id'], 'terminals', ['id']>,
         Link<'sync_events_terminal_id_fkey', ['terminal_id'], 'v_terminal_shift_status', ['terminal_id']>,
       ]
       }
       terminal_places: {
       Row: {
-        branch_code: string
-        branch_id: string
-        branch_name: string
-        customer_name: string
-        id: string
-        is_active: boolean
-        terminal_code: string
+        branch_code: string | null
+        branch_id: string | null
+        branch_name: string | null
+        customer_name: string | null
+        id: string | null
+        is_active: boolean | null
+        is_demo: boolean | null
+        kind: string | null
+        last_activity: string | null
+        terminal_code: string | null
+        use_order: number | null
         username: string | null
       }
-      Relationships: [
-        Link<'terminals_branch_id_fkey', ['branch_id'], 'branches', ['id']>,
-      ]
+      Relationships: []
       }
       upsell_opportunities: {
       Row: {

@@ -86,7 +86,8 @@ declare
   _whole boolean := _level in ('office', 'admin');
 begin
   if _role in ('super_admin', 'global_admin') then
-    return array(select id from customers);
+    -- In order: each join to another table goes through the list, which has to be sorted for that.
+    return array(select id from customers order by id);
   end if;
   return array(
     select distinct a.customer_id
@@ -111,7 +112,7 @@ declare
   _role text := (select role from user_roles where user_id = _me);
 begin
   if _role in ('super_admin', 'global_admin') then
-    return array(select id from branches);
+    return array(select id from branches order by id);
   end if;
   return array(
     select distinct b.id

@@ -1,8 +1,33 @@
-create view terminal_places with (security_invoker = true) as
+-- Every company's stores and terminals, for the operator's lists. Asked once for all of them, as the fleet is.
+create view internal.branch_places as
 select
-  terminals.id, terminal_code, username, terminals.is_active, branch_id, branches.code as branch_code,
-  branches.name as branch_name, customers.name as customer_name
+  branches.id, branches.name, branches.code, customer_id, customers.name as customer_name,
+  concat_ws(', ', nullif(branches.contact_email, ''), nullif(branches.contact_phone, ''), nullif(branches.address, ''))
+    as contact,
+  (select count(*)::int from terminals where branch_id = branches.id) as terminal_count,
+  branches.is_active, branches.is_demo, branches.deleting_since, branches.created_at
+from branches join customers on customers.id = customer_id;
+
+create function internal.branch_places_of_operator() returns setof internal.branch_places
+language sql stable security definer set search_path = public, pg_temp as $$
+  select * from internal.branch_places where (select access.is_operator())
+$$;
+create view branch_places with (security_invoker = true) as select * from internal.branch_places_of_operator();
+
+create view internal.terminal_places as
+select
+  terminals.id, terminal_code, kind, username, terminals.is_active, last_activity, branch_id, branches.code as branch_code,
+  branches.name as branch_name, branches.is_demo, customers.name as customer_name,
+  -- Puts first who is in use, and of them who was heard of last.
+  case when terminals.is_active then 10000000000 else 0 end
+    + coalesce(extract(epoch from last_activity), 0)::bigint as use_order
 from terminals join branches on branches.id = branch_id join customers on customers.id = branches.customer_id;
+
+create function internal.terminal_places_of_operator() returns setof internal.terminal_places
+language sql stable security definer set search_path = public, pg_temp as $$
+  select * from internal.terminal_places where (select access.is_operator())
+$$;
+create view terminal_places with (security_invoker = true) as select * from internal.terminal_places_of_operator();
 
 create view help_conversations with (security_invoker = true) as
 select

@@ -18,7 +18,14 @@ import { notify } from '@/ui/toast'
 import { BranchSandboxToggle } from '../sandbox/BranchSandboxToggle'
 import { mayDeactivate } from './askAboutBranch'
 import { ContactFields, type DetailsControl, LegalFields, ThreeWay } from './BranchFields'
-import { branchSchema, KDS_USE, STOCK_KEEPERS, saveBranch, WITHOUT_STOCK } from './branches'
+import {
+  branchSchema,
+  KDS_USE,
+  LISTS_OF_BRANCHES,
+  STOCK_KEEPERS,
+  saveBranch,
+  WITHOUT_STOCK,
+} from './branches'
 
 interface BranchFormProps {
   branch: Row<'branches'>
@@ -34,7 +41,7 @@ export function BranchForm({ branch, readOnly }: BranchFormProps) {
     save: saveBranch,
     success: 'Branch updated successfully',
     failure: 'Failed to update branch',
-    refresh: ['branches', 'terminals'],
+    refresh: LISTS_OF_BRANCHES,
   })
   const control = form.control as unknown as DetailsControl
   const client = useQueryClient()

@@ -5,6 +5,7 @@ import { useNavigate } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { tenantScope } from '@/core/portal/portalScope'
 import { readRow } from '@/core/writes'
+import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { RecordDialog } from '@/ui/record/OpenedRecord'
@@ -15,35 +16,23 @@ import { useTabLink, useTabOpener } from '../navigation/useNavigation'
 import { useOpenAt } from '../place/usePlaceInAddress'
 import { terminalsPathOf } from '../terminals/terminalsPath'
 import { BranchForm } from './BranchForm'
-import { type Branch, readBranches } from './branches'
+import {
+  branchesOfAll,
+  countBranchesOfAll,
+  type ListedBranch,
+  type PlacedBranch,
+  readBranches,
+} from './branches'
 import { DeletionProgress } from './DeletionProgress'
 import { NewBranchForm } from './NewBranchForm'
 import { useBranchActions } from './useBranchActions'
 import { useBranchRights } from './useBranchRights'
 
-const contactOf = ({ contact_email, contact_phone, address }: Branch) =>
-  [contact_email, contact_phone, address].filter(Boolean)
-
-const terminalsOf = ({ terminals }: Branch) => terminals[0]?.count ?? 0
-
-const COLUMNS: DataColumn<Branch>[] = [
+const COLUMNS: DataColumn<ListedBranch>[] = [
   { key: 'name', header: 'Branch Name', searchable: true },
   { key: 'code', header: 'Code', width: 76, searchable: true, hideOnPhone: true },
-  {
-    key: 'contact',
-    header: 'Contact',
-    value: (branch) => contactOf(branch).join(', '),
-    searchable: true,
-    hideOnPhone: 'entirely',
-  },
-  {
-    key: 'terminals',
-    header: 'Terminals',
-    width: 96,
-    numeric: true,
-    value: terminalsOf,
-    hideOnPhone: true,
-  },
+  { key: 'contact', header: 'Contact', searchable: true, hideOnPhone: 'entirely' },
+  { key: 'terminal_count', header: 'Terminals', width: 96, numeric: true, hideOnPhone: true },
   {
     key: 'is_active',
     header: 'Status',
@@ -53,16 +42,14 @@ const COLUMNS: DataColumn<Branch>[] = [
   },
 ]
 
-const statusOf = ({ is_active, deleting_since }: Branch) =>
+const statusOf = ({ is_active, deleting_since }: ListedBranch) =>
   deleting_since ? 'Half deleted' : is_active ? 'Active' : 'Archived'
 
-const COMPANY: DataColumn<Branch> = {
-  key: 'customer',
-  header: 'Customer',
-  value: ({ customers }) => customers?.name ?? 'N/A',
-  searchable: true,
-  hideOnPhone: true,
-}
+const COLUMNS_OF_ALL: DataColumn<PlacedBranch>[] = [
+  COLUMNS[0]!,
+  { key: 'customer_name', header: 'Customer', searchable: true, hideOnPhone: true },
+  ...COLUMNS.slice(1),
+]
 
 /** The branches of a company, or of all companies for the platform's operator. */
 export default function BranchesPage() {
@@ -70,7 +57,13 @@ export default function BranchesPage() {
   const { tenantId } = context
   const branches = useQuery({
     queryKey: ['branches', tenantId, isDemoMode, 'list'],
-    queryFn: () => readBranches(tenantId, isDemoMode),
+    queryFn: () => readBranches(tenantId!, isDemoMode),
+    enabled: Boolean(tenantId),
+  })
+  const countsOfAll = useQuery({
+    queryKey: ['branch_places', isDemoMode, 'counts'],
+    queryFn: () => countBranchesOfAll(isDemoMode),
+    enabled: !tenantId,
   })
   const [isArchive, setIsArchive] = useState(false)
   const { open, openNew } = useOpenRecord()
@@ -81,52 +74,60 @@ export default function BranchesPage() {
 
   const active = branches.data?.filter(({ is_active }) => is_active)
   const archived = branches.data?.filter(({ is_active }) => !is_active)
+  const counts = tenantId ? { active: active?.length, archived: archived?.length } : countsOfAll.data
+  const list = {
+    title: 'Branches',
+    onRowClick: isArchive ? undefined : openTerminals,
+    rowMenu: menuOf,
+    toolbar: (
+      <SegmentedToggle
+        options={[
+          { value: 'active', label: `Active (${count(counts?.active ?? 0)})` },
+          { value: 'archived', label: `Archived (${count(counts?.archived ?? 0)})` },
+        ]}
+        value={isArchive ? 'archived' : 'active'}
+        onChange={(value) => setIsArchive(value === 'archived')}
+      />
+    ),
+    empty: isArchive
+      ? { title: 'No archived branches', description: 'Deactivated branches will appear here.' }
+      : counts?.archived
+        ? { title: 'No active branches' }
+        : { title: 'No branches yet', description: 'Add your first branch to get started.' },
+    // A new one is real, and would stand on no list here.
+    actions: mayOpenNew && !isDemoMode && (
+      <>
+        {openWizard && (
+          <Button variant="outline" className="max-sm:hidden" onClick={openWizard}>
+            Add with Tills and Staff
+          </Button>
+        )}
+        <Button onClick={openNew}>
+          <Plus />
+          Add Branch
+        </Button>
+      </>
+    ),
+  }
   return (
     <>
       <DeletionProgress />
-      <DataTable
-        title="Branches"
-        rows={isArchive ? archived : active}
-        error={branches.error}
-        onRetry={branches.refetch}
-        columns={tenantId ? COLUMNS : [COLUMNS[0]!, COMPANY, ...COLUMNS.slice(1)]}
-        onRowClick={isArchive ? undefined : openTerminals}
-        rowMenu={menuOf}
-        toolbar={
-          <SegmentedToggle
-            options={[
-              { value: 'active', label: `Active (${active?.length ?? 0})` },
-              { value: 'archived', label: `Archived (${archived?.length ?? 0})` },
-            ]}
-            value={isArchive ? 'archived' : 'active'}
-            onChange={(value) => setIsArchive(value === 'archived')}
-          />
-        }
-        empty={
-          isArchive
-            ? { title: 'No archived branches', description: 'Deactivated branches will appear here.' }
-            : archived?.length
-              ? { title: 'No active branches' }
-              : { title: 'No branches yet', description: 'Add your first branch to get started.' }
-        }
-        actions={
-          // A new one is real, and would stand on no list here.
-          mayOpenNew &&
-          !isDemoMode && (
-            <>
-              {openWizard && (
-                <Button variant="outline" className="max-sm:hidden" onClick={openWizard}>
-                  Add with Tills and Staff
-                </Button>
-              )}
-              <Button onClick={openNew}>
-                <Plus />
-                Add Branch
-              </Button>
-            </>
-          )
-        }
-      />
+      {tenantId ? (
+        <DataTable
+          {...list}
+          rows={isArchive ? archived : active}
+          error={branches.error}
+          onRetry={branches.refetch}
+          columns={COLUMNS}
+        />
+      ) : (
+        <DataTable
+          {...list}
+          source={branchesOfAll(isDemoMode, !isArchive)}
+          defaultSort={{ key: 'created_at', direction: 'desc' }}
+          columns={COLUMNS_OF_ALL}
+        />
+      )}
       <RecordDialog
         name="branch"
         queryKey={['branches', tenantId]}
@@ -151,7 +152,7 @@ function useTerminalsOpener() {
   const link = useTabLink()('terminals')
   const navigate = useNavigate()
   const openAt = useOpenAt()
-  return async ({ id, customer_id }: Branch) => {
+  return async ({ id, customer_id }: ListedBranch) => {
     const path = terminalsPathOf(id)
     if (tenantId) {
       if (link) void navigate(path)

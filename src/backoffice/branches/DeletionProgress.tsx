@@ -4,7 +4,7 @@ import { count } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { Progress } from '@/ui/Progress'
 import { useSave } from '@/ui/record/useSave'
-import { type Branch, deleteBranch } from './branches'
+import { deleteBranch, LISTS_OF_BRANCHES, type ListedBranch } from './branches'
 
 interface Deletion {
   id: string
@@ -20,7 +20,10 @@ const KEY = ['branch-deletions']
 const changeDeletions = (client: QueryClient, change: (running: readonly Deletion[]) => Deletion[]) =>
   client.setQueryData<Deletion[]>(KEY, (running = []) => change(running))
 
-async function deleteInSight(client: QueryClient, { id, name }: Pick<Branch, 'id' | 'name'>): Promise<void> {
+async function deleteInSight(
+  client: QueryClient,
+  { id, name }: Pick<ListedBranch, 'id' | 'name'>,
+): Promise<void> {
   changeDeletions(client, (running) => [...running, { id, name, salesLeft: null, salesAtFirst: 0 }])
   let isFirst = true
   try {
@@ -33,7 +36,7 @@ async function deleteInSight(client: QueryClient, { id, name }: Pick<Branch, 'id
         ),
       )
       // It is switched off from now on.
-      if (isFirst) void client.invalidateQueries({ queryKey: ['branches'] })
+      if (isFirst) for (const list of LISTS_OF_BRANCHES) void client.invalidateQueries({ queryKey: [list] })
       isFirst = false
     })
   } finally {
@@ -44,10 +47,10 @@ async function deleteInSight(client: QueryClient, { id, name }: Pick<Branch, 'id
 export function useDeletion() {
   const client = useQueryClient()
   const { refreshDemoStatus } = usePortalContext()
-  return useSave((branch: Pick<Branch, 'id' | 'name'>) => deleteInSight(client, branch), {
+  return useSave((branch: Pick<ListedBranch, 'id' | 'name'>) => deleteInSight(client, branch), {
     success: (_, { name }) => `Branch "${name}" deleted`,
     failure: 'Failed to delete branch',
-    refresh: ['branches', 'terminals'],
+    refresh: LISTS_OF_BRANCHES,
     // Without a demo branch there is nothing left to show in demo mode.
     onSaved: refreshDemoStatus,
   })

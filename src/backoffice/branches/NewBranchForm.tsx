@@ -7,7 +7,7 @@ import { useRecordForm } from '@/ui/record/useRecordForm'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { FormSection } from '@/ui/Section'
 import { ContactFields, type DetailsControl, LegalFields } from './BranchFields'
-import { createBranch, newBranchSchema, readBranchGroups } from './branches'
+import { createBranch, LISTS_OF_BRANCHES, newBranchSchema, readBranchGroups } from './branches'
 
 interface NewBranchFormProps {
   /** Without one the platform's operator chooses. */
@@ -23,7 +23,7 @@ export function NewBranchForm({ tenantId, franchiseeId }: NewBranchFormProps) {
     save: createBranch,
     success: 'Branch created successfully',
     failure: 'Failed to create branch',
-    refresh: ['branches', 'terminals', 'franchise-counts'],
+    refresh: [...LISTS_OF_BRANCHES, 'franchise-counts'],
   })
   const companyId = form.watch('customer_id')
   const companies = useQuery({ ...activeCompanies, enabled: !tenantId })

@@ -16,7 +16,7 @@ import { Progress } from '@/ui/Progress'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
-import { OWNERSHIP } from './branches'
+import { LISTS_OF_BRANCHES, OWNERSHIP } from './branches'
 import {
   firstWrongStep,
   hired,
@@ -64,7 +64,7 @@ export default function StoreWizard({ onComplete, onCancel }: StoreWizardProps) 
   const [refusals, setRefusals] = useState<string[]>([])
   const opening = useSave(() => openStore(tenantId!, setup), {
     failure: 'The store is not complete yet',
-    refresh: ['branches', 'terminals', 'franchise-counts'],
+    refresh: [...LISTS_OF_BRANCHES, 'franchise-counts'],
     onSaved(refused) {
       setRefusals(refused)
       if (refused.length === 0) finish()

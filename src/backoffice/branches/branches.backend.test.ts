@@ -18,7 +18,8 @@ import {
   readOnlineOrdering,
   saveOnlineOrdering,
 } from '@/online/app/onlineOrdering'
-import { deactivateBranch, readBranches } from './branches'
+import { terminalsOfAll } from '@/platform-admin/clients/activeTerminals'
+import { branchesOfAll, countBranchesOfAll, deactivateBranch, readBranches } from './branches'
 import { readOpenWork } from './openWork'
 import { newSetup, newStaffMember, openStore, type StoreSetup } from './storeSetup'
 
@@ -38,9 +39,30 @@ const run = (text: string, ...params: unknown[]) => backend.context.db.query(tex
 it('lists the branches of the company, those that are switched off too, with their terminals', async () => {
   await deactivateBranch(tenant.branchId)
   expect(await readBranches(tenant.id, false)).toMatchObject([
-    { id: tenant.branchId, is_active: false, terminals: [{ count: 1 }] },
+    { id: tenant.branchId, is_active: false, terminal_count: 1 },
   ])
   expect(await readBranches(tenant.id, true)).toEqual([])
+})
+
+it('lists the stores and terminals of all companies for the operator, and for nobody else', async () => {
+  const other = await newTenant(backend)
+  const read = async () => {
+    const { data: stores } = await branchesOfAll(false, true)()
+    const { data: terminals } = await terminalsOfAll()
+    return { stores, terminals }
+  }
+  expect(await read()).toEqual({ stores: [], terminals: [] })
+  expect(await countBranchesOfAll(false)).toEqual({ active: 0, archived: 0 })
+
+  core.backendClient = await clientFor(backend, await newPerson(backend, 'global_admin'))
+  const { stores, terminals } = await read()
+  for (const { id, branchId, terminalId } of [tenant, other]) {
+    expect(stores).toContainEqual(
+      expect.objectContaining({ id: branchId, customer_id: id, terminal_count: 1 }),
+    )
+    expect(terminals).toContainEqual(expect.objectContaining({ id: terminalId, branch_id: branchId }))
+  }
+  expect(await countBranchesOfAll(false)).toMatchObject({ active: stores!.length })
 })
 
 it('names what people are in the middle of before a branch is switched off, and each table once', async () => {

@@ -3,26 +3,72 @@ import { readAllPages } from '@/core/readPages'
 import { callServerFunction } from '@/core/serverFunctions'
 import { saveRow } from '@/core/writes'
 import { z } from '@/shared/zod'
+import type { RowSource } from '@/ui/dataTable/backendRows'
 import type { FormValues } from '@/ui/record/formValues'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 import { type Rights, runsCompany } from '../permissions/rightsWatch'
 import { sentDetails, vatNumberRule } from '../settings/legalDetails'
 
-/** Of one company, or of all of them for the platform's operator. */
-export function readBranches(tenantId: string | undefined, isDemo: boolean) {
-  return readAllPages((from, to) => {
-    const branches = backendClient
-      .from('branches')
-      .select('*, customers!branches_customer_id_fkey(name), terminals(count)')
-      .eq('is_demo', isDemo)
-      .order('created_at', { ascending: false })
-      .order('id')
-      .range(from, to)
-    return tenantId ? branches.eq('customer_id', tenantId) : branches
-  })
+export interface ListedBranch {
+  id: string
+  customer_id: string
+  name: string
+  code: string
+  contact: string
+  terminal_count: number
+  is_active: boolean
+  deleting_since: string | null
 }
 
-export type Branch = Awaited<ReturnType<typeof readBranches>>[number]
+export async function readBranches(tenantId: string, isDemo: boolean): Promise<ListedBranch[]> {
+  const branches = await readAllPages((from, to) =>
+    backendClient
+      .from('branches')
+      .select(
+        'id, customer_id, name, code, contact_email, contact_phone, address, is_active, deleting_since, terminals(count)',
+      )
+      .eq('is_demo', isDemo)
+      .eq('customer_id', tenantId)
+      .order('created_at', { ascending: false })
+      .order('id')
+      .range(from, to),
+  )
+  return branches.map(({ contact_email, contact_phone, address, terminals, ...branch }) => ({
+    ...branch,
+    contact: [contact_email, contact_phone, address].filter(Boolean).join(', '),
+    terminal_count: terminals[0]?.count ?? 0,
+  }))
+}
+
+export interface PlacedBranch extends ListedBranch {
+  customer_name: string
+}
+
+/** Of all companies, for the platform's operator: thousands. */
+export const branchesOfAll = (isDemo: boolean, isActive: boolean) =>
+  (() =>
+    backendClient
+      .from('branch_places')
+      .select()
+      .eq('is_demo', isDemo)
+      .eq('is_active', isActive)) as unknown as RowSource<PlacedBranch>
+
+export async function countBranchesOfAll(isDemo: boolean) {
+  const countOf = async (isActive: boolean) => {
+    const { count } = await backendClient
+      .from('branch_places')
+      .select('id', { count: 'exact', head: true })
+      .eq('is_demo', isDemo)
+      .eq('is_active', isActive)
+      .throwOnError()
+    return count ?? 0
+  }
+  const [active, archived] = await Promise.all([countOf(true), countOf(false)])
+  return { active, archived }
+}
+
+/** What shows stores or terminals, and is read again when one of them changes. */
+export const LISTS_OF_BRANCHES = ['branches', 'branch_places', 'terminals', 'terminal_places']
 
 /**
  * Who may open and delete the company's branches: its administrators, and whoever holds the right for the whole of it.

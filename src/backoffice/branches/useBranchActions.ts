@@ -4,37 +4,39 @@ import type { MenuActions } from '@/ui/menuActions'
 import { useSave } from '@/ui/record/useSave'
 import { notify } from '@/ui/toast'
 import { mayDeactivate, mayDelete, mayReactivate } from './askAboutBranch'
-import { type Branch, deactivateBranch, reactivateBranch } from './branches'
+import { deactivateBranch, LISTS_OF_BRANCHES, type ListedBranch, reactivateBranch } from './branches'
 import { useDeletion, useDeletions } from './DeletionProgress'
 import { useBranchRights } from './useBranchRights'
 
-const REFRESH = ['branches', 'terminals']
-
 interface Openers {
   open: (id: string) => void
-  openTerminals: (branch: Branch) => unknown
+  openTerminals: (branch: ListedBranch) => unknown
 }
 
 /** What can be done with a branch, for its line in the list. */
-export function useBranchActions({ open, openTerminals }: Openers): (branch: Branch) => MenuActions {
+export function useBranchActions({ open, openTerminals }: Openers): (branch: ListedBranch) => MenuActions {
   const rights = useBranchRights(usePortalContext().context.tenantId)
   const deactivation = useSave(deactivateBranch, {
     success: ({ branch_name, terminals_deactivated, products_hidden }) =>
       `Branch "${branch_name}" deactivated — ${counted(terminals_deactivated, 'terminal')} & ${counted(products_hidden, 'product')} archived`,
     failure: 'Failed to deactivate branch',
-    refresh: REFRESH,
+    refresh: LISTS_OF_BRANCHES,
   })
   const reactivation = useSave(reactivateBranch, {
     success: ({ branch_name, terminals_reactivated, products_restored }) =>
       `Branch "${branch_name}" reactivated — ${counted(terminals_reactivated, 'terminal')} & ${counted(products_restored, 'product')} restored`,
     failure: 'Failed to reactivate branch',
-    refresh: REFRESH,
+    refresh: LISTS_OF_BRANCHES,
   })
   const deletion = useDeletion()
   const running = useDeletions()
 
   /** What goes on there is read first, and that may fail too. */
-  async function ask(question: (branch: Branch) => Promise<boolean>, branch: Branch, act: () => void) {
+  async function ask(
+    question: (branch: ListedBranch) => Promise<boolean>,
+    branch: ListedBranch,
+    act: () => void,
+  ) {
     try {
       if (await question(branch)) act()
     } catch (error) {

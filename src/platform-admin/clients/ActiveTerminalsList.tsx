@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import { Play } from 'lucide-react'
 import { useNavigate } from 'react-router'
 import { noteLaunch } from '@/backoffice/terminals/terminals'
@@ -6,11 +5,9 @@ import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { State } from '@/ui/State'
-import { formatLastActivity, readTerminalsOfAll } from './activeTerminals'
+import { formatLastActivity, type PlacedTerminal, terminalsOfAll } from './activeTerminals'
 
-type Terminal = Awaited<ReturnType<typeof readTerminalsOfAll>>[number]
-
-const COLUMNS: DataColumn<Terminal>[] = [
+const COLUMNS: DataColumn<PlacedTerminal>[] = [
   {
     key: 'terminal_code',
     header: 'Terminal',
@@ -19,25 +16,22 @@ const COLUMNS: DataColumn<Terminal>[] = [
     cell: ({ terminal_code }) => <span className="font-mono">{terminal_code}</span>,
   },
   {
-    key: 'customer',
+    key: 'customer_name',
     header: 'Customer',
     searchable: true,
     hideOnPhone: true,
-    value: ({ branches }) => branches?.customers?.name,
   },
   {
-    key: 'branch',
+    key: 'branch_name',
     header: 'Branch',
     searchable: true,
     hideOnPhone: true,
-    value: ({ branches }) => branches?.name,
   },
   {
-    key: 'status',
+    key: 'is_active',
     header: 'Status',
     width: 100,
     hideOnPhone: 'entirely',
-    value: ({ is_active }) => (is_active ? 'Active' : 'Inactive'),
     cell: ({ is_active }) => <State>{is_active ? 'Active' : 'Inactive'}</State>,
   },
   {
@@ -57,7 +51,7 @@ const COLUMNS: DataColumn<Terminal>[] = [
   },
 ]
 
-function Launch({ terminal }: { terminal: Terminal }) {
+function Launch({ terminal }: { terminal: PlacedTerminal }) {
   const navigate = useNavigate()
   const { id, terminal_code: terminalCode, branch_id: branchId, kind } = terminal
 
@@ -82,16 +76,12 @@ function Launch({ terminal }: { terminal: Terminal }) {
 
 /** The tills of all companies, for the platform's operator. */
 export default function ActiveTerminalsList() {
-  const { data, error, refetch } = useQuery({
-    queryKey: ['terminals', 'of-all-companies'],
-    queryFn: readTerminalsOfAll,
-  })
   return (
     <DataTable
       title="Active Terminals"
-      rows={data}
-      error={error}
-      onRetry={refetch}
+      source={terminalsOfAll}
+      // In use, and heard of last.
+      defaultSort={{ key: 'use_order', direction: 'desc' }}
       columns={COLUMNS}
       empty={{ title: 'No terminals registered yet.' }}
     />

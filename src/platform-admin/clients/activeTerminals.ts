@@ -1,21 +1,25 @@
 import { backendClient } from '@/core/backendClient'
-import { readAllPages } from '@/core/readPages'
 import { day } from '@/shared/officeText'
+import type { RowSource } from '@/ui/dataTable/backendRows'
 
-/** Those in use first, and of them who was heard of last. */
-export const readTerminalsOfAll = () =>
-  readAllPages((from, to) =>
-    backendClient
-      .from('terminals')
-      .select(
-        'id, terminal_code, branch_id, kind, is_active, last_activity, branches!inner(name, customer_id, customers(name))',
-      )
-      .eq('branches.is_demo', false)
-      .order('is_active', { ascending: false })
-      .order('last_activity', { ascending: false, nullsFirst: false })
-      .order('id')
-      .range(from, to),
-  )
+export interface PlacedTerminal {
+  id: string
+  terminal_code: string
+  kind: string
+  is_active: boolean
+  last_activity: string | null
+  branch_id: string
+  branch_name: string
+  customer_name: string
+}
+
+export const terminalsOfAll = (() =>
+  backendClient
+    .from('terminal_places')
+    .select(
+      'id, terminal_code, kind, is_active, last_activity, branch_id, branch_name, customer_name, use_order',
+    )
+    .eq('is_demo', false)) as unknown as RowSource<PlacedTerminal>
 
 const MINUTE_MS = 60_000
 

@@ -1,3 +1,4 @@
+import { LISTS_OF_BRANCHES } from '@/backoffice/branches/branches'
 import { sentDetails, vatNumberRule } from '@/backoffice/settings/legalDetails'
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
@@ -24,7 +25,7 @@ export const readClients = () =>
 export type Client = Awaited<ReturnType<typeof readClients>>[number]
 
 /** Whatever lists companies, and the branches and terminals that come with a new one. */
-export const LISTS_OF_CLIENTS = ['customers', 'client-tree', 'platform-counts', 'branches', 'terminals']
+export const LISTS_OF_CLIENTS = ['customers', 'client-tree', 'platform-counts', ...LISTS_OF_BRANCHES]
 
 const email = z.email('Invalid email')
 

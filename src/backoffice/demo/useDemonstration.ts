@@ -2,7 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { DEMONSTRATION_NOTICE, usePortalContext } from '@/core/portal/PortalProvider'
-import { findDemonstration, storedDemoMode, storedScope } from '@/core/portal/portalScope'
+import { demonstrationOf, findDemonstration, storedDemoMode, storedScope } from '@/core/portal/portalScope'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { useAuth } from '@/core/session/AuthProvider'
 import { DEMO_BUSINESS_TYPES, type DemoBusinessType } from '@/shared/businessTypes'
@@ -19,14 +19,17 @@ import { carryOut, DEMO_SEED_PROGRESS_STEPS, STEP_MS, TOUR_PENDING } from './dem
 
 const KEY = 'demonstration'
 
+/** The page has asked as it began. */
+const WHILE_OPENING_MS = 10_000
+
 /** Whether the company in context trains somewhere, and what its people may do about that. Undefined while it isn't known. */
 export function useDemonstration() {
   const { tenantId } = usePortalContext().context
   const { data: rights } = useOwnRights()
   const { data: found } = useQuery({
-    queryKey: [KEY, tenantId],
-    queryFn: () => findDemonstration(tenantId!),
+    ...demonstrationOf(tenantId),
     enabled: tenantId !== undefined,
+    staleTime: WHILE_OPENING_MS,
   })
   const homeId = found?.homeId ?? tenantId
   return {

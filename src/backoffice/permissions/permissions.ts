@@ -2,6 +2,7 @@ import { backendClient } from '@/core/backendClient'
 import type { PartialPlace } from '@/core/place'
 import { storedDemoMode } from '@/core/portal/portalScope'
 import { readAllPages } from '@/core/readPages'
+import { roleNow } from '@/core/session/roleNow'
 import { withTimeout } from '@/shared/withTimeout'
 import { mergeCachedUserRecord, readCachedUserRecord } from './usersCache'
 
@@ -73,25 +74,33 @@ export function checkPermissions(
   limitMs?: number,
 ): Promise<PermissionAnswer> {
   return answerOrRemember(userId, keys, limitMs, async () => {
+    // Asked together with the role: on a slow line the menu would come a third of a second later.
+    const held = readHeld(userId, scope)
+    held.catch(() => {})
     const roles = await readRoles(userId)
     if (isAdmin(roles)) {
       remember(userId, scope, { roles, is_admin: true })
       return () => true
     }
-    const place = (await isTraining(scope)) ? {} : scope
-    const grants = await readAllPages((from, to) =>
-      backendClient
-        .from('user_permissions')
-        .select('permission, customer_id, branch_id')
-        .eq('user_id', userId)
-        .or(grantsFor(place))
-        .order('id')
-        .range(from, to),
-    )
-    const permissions = grants.filter((grant) => holdsAt(grant, place)).map(({ permission }) => permission)
+    const permissions = await held
     remember(userId, scope, { roles, permissions, is_admin: false }, true)
     return (key) => permissions.includes(key)
   })
+}
+
+/** What somebody was granted for a place. */
+async function readHeld(userId: string, scope: PartialPlace): Promise<string[]> {
+  const place = (await isTraining(scope)) ? {} : scope
+  const grants = await readAllPages((from, to) =>
+    backendClient
+      .from('user_permissions')
+      .select('permission, customer_id, branch_id')
+      .eq('user_id', userId)
+      .or(grantsFor(place))
+      .order('id')
+      .range(from, to),
+  )
+  return grants.filter((grant) => holdsAt(grant, place)).map(({ permission }) => permission)
 }
 
 /** There everybody may do what he may do at home, whatever the branch. */
@@ -125,11 +134,10 @@ async function answerOrRemember(
 }
 
 async function readRoles(userId: string): Promise<string[]> {
-  const { data, error } = await backendClient.from('user_roles').select('role').eq('user_id', userId)
-  if (error) throw error
+  const role = await roleNow(userId)
   // Everybody has a role. With a session that could not be renewed the client asks as a stranger, who sees nobody's.
-  if (data.length === 0) throw new Error('The backend does not know who is asking')
-  return data.map(({ role }) => role)
+  if (!role) throw new Error('The backend does not know who is asking')
+  return [role]
 }
 
 /** Beside the answer: a screen must not wait for the device's database. */

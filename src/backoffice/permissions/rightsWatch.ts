@@ -3,6 +3,7 @@ import type { PartialPlace } from '@/core/place'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { onRefusal } from '@/core/refusals'
 import { isOperatorRole } from '@/core/session/operatorRole'
+import { shareRole } from '@/core/session/roleNow'
 import type { PermissionKey } from './permissionCatalogue'
 import { holdsAt } from './permissions'
 
@@ -28,6 +29,10 @@ export function readRights(userId: string): Promise<Rights | null> {
     if (asked?.answer === answer) asked = null
   })
   asked = { userId, answer }
+  shareRole(
+    userId,
+    answer.then((rights) => rights?.role ?? null),
+  )
   return answer
 }
 

@@ -1,3 +1,4 @@
+import { useQueryClient } from '@tanstack/react-query'
 import {
   createContext,
   type ReactNode,
@@ -14,6 +15,7 @@ import { placeIn } from './addressedPlace'
 import {
   assignedScope,
   type Demonstration,
+  demonstrationOf,
   findDemonstration,
   isPlatformOperator,
   type PortalScope,
@@ -158,6 +160,7 @@ function useDemoMode({ context, setContext, chooseAgain, isGlobalAdmin }: Place)
   const userId = useAuth().user?.id
   const [isDemoMode, setDemoMode] = useState(storedDemoMode)
   const scopeBefore = useRef<PortalScope | null>(null)
+  const queryClient = useQueryClient()
 
   const switchDemoMode = useCallback((on: boolean) => {
     storeDemoMode(on)
@@ -197,7 +200,7 @@ function useDemoMode({ context, setContext, chooseAgain, isGlobalAdmin }: Place)
   const refreshDemoStatus = useCallback(async () => {
     if (!userId) return
     try {
-      const found = tenantId ? await findDemonstration(tenantId) : null
+      const found = tenantId ? await queryClient.fetchQuery(demonstrationOf(tenantId)) : null
       // The user may have moved on while this was being read.
       if (storedScope().tenantId !== tenantId) return
       if (!found && storedDemoMode()) return await followDemonstration()
@@ -206,7 +209,7 @@ function useDemoMode({ context, setContext, chooseAgain, isGlobalAdmin }: Place)
     } catch (error) {
       console.warn('[Portal] The demonstration could not be read:', error)
     }
-  }, [tenantId, userId, followDemonstration, switchDemoMode])
+  }, [queryClient, tenantId, userId, followDemonstration, switchDemoMode])
 
   useEffect(() => void refreshDemoStatus(), [refreshDemoStatus])
 

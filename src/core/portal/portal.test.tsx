@@ -1,3 +1,4 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act, render, screen } from '@testing-library/react'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { type PortalContextValue, PortalProvider, usePortalContext } from './PortalProvider'
@@ -35,9 +36,11 @@ function Scope() {
 async function open(stored?: PortalScope) {
   if (stored) storeScope(stored)
   const { unmount } = render(
-    <PortalProvider>
-      <Scope />
-    </PortalProvider>,
+    <QueryClientProvider client={new QueryClient()}>
+      <PortalProvider>
+        <Scope />
+      </PortalProvider>
+    </QueryClientProvider>,
   )
   await act(async () => {})
   return unmount

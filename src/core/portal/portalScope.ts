@@ -1,5 +1,6 @@
 import { backendClient } from '../backendClient'
 import { isOperatorRole } from '../session/operatorRole'
+import { roleNow } from '../session/roleNow'
 
 /** Where the signed-in user works: the whole platform, one company, one of its branches or one franchisee. */
 export interface PortalScope {
@@ -65,11 +66,8 @@ function store(key: string, value: string): void {
   }
 }
 
-export async function isPlatformOperator(userId: string): Promise<boolean> {
-  const { data, error } = await backendClient.from('user_roles').select('role').eq('user_id', userId)
-  if (error) throw error
-  return data.some(({ role }) => isOperatorRole(role))
-}
+export const isPlatformOperator = async (userId: string): Promise<boolean> =>
+  isOperatorRole(await roleNow(userId))
 
 const BRANCH = 'id, name, customer_id, customers(name)'
 
@@ -131,6 +129,12 @@ export interface Demonstration {
   /** Where training begins. */
   branch: { id: string; name: string }
 }
+
+/** For the cache: the frame asks as it opens, and so do parts of it. Whoever makes or deletes one has it read again. */
+export const demonstrationOf = (tenantId: string | undefined) => ({
+  queryKey: ['demonstration', tenantId],
+  queryFn: () => findDemonstration(tenantId!),
+})
 
 /** The demonstration that a company trains in, or that it is. Null without one, or while it is being made. */
 export async function findDemonstration(tenantId: string): Promise<Demonstration | null> {

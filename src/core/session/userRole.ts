@@ -2,6 +2,7 @@ import type { Session } from '@supabase/supabase-js'
 import { withTimeout } from '@/shared/withTimeout'
 import { backendClient } from '../backendClient'
 import { endSession } from './browserSession'
+import { shareRole } from './roleNow'
 
 /** The whole application waits for the answer, a till without a line too. */
 const PATIENCE_MS = 5000
@@ -48,8 +49,17 @@ export async function readUserRole({
     // A tab hears of a sign-in in another one before it finds the session in the storage, and would ask as nobody.
     .setHeader('Authorization', `Bearer ${access_token}`)
     .maybeSingle()
+  // A query asks once more for each that waits for it.
+  const reply = Promise.resolve(query)
+  shareRole(
+    user.id,
+    reply.then(({ data, error }) => {
+      if (error) throw error
+      return data?.role ?? null
+    }),
+  )
   try {
-    const { data, error, status } = await withTimeout(query, PATIENCE_MS, 'reading the role')
+    const { data, error, status } = await withTimeout(reply, PATIENCE_MS, 'reading the role')
     if (status === REFUSED) return error?.hint === BLOCKED_HINT ? BLOCKED : OWES_CODE
     if (status === 401) await renew(access_token)
     return status === 0 || status === 401 || status >= 500 ? undefined : (data?.role ?? null)

@@ -40,11 +40,10 @@ export async function measurePrinting(): Promise<Figure[]> {
     const { calls, answers } = (await page.evaluate(`(async () => {
       const { printReceipt, setActivePrinter, receipt } = printing
       setActivePrinter({ connectionType: 'network', ipAddress: '${printer.address}' })
-      const hear = () => new Promise((resolve) => {
-        const socket = new WebSocket('ws://${printer.address}/cgi-bin/epos/service.cgi')
-        socket.onopen = () => socket.send('?')
-        socket.onmessage = () => resolve(socket.close())
-      })
+      const hear = async () => {
+        const reply = await fetch('http://${printer.address}/cgi-bin/epos/service.cgi', { method: 'POST', body: '?' })
+        await reply.text()
+      }
       const calls = []
       const answers = []
       for (let at = 0; at < ${RECEIPTS}; at++) {

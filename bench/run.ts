@@ -1,4 +1,4 @@
-import { spawnSync } from 'node:child_process'
+import { fork } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
 
 /*
@@ -38,7 +38,7 @@ const MEASURES: Record<string, () => Promise<Figure[]>> = {
 
 export type { Figure }
 
-/** The longest takes three minutes where much else runs. */
+/** The longest takes five minutes where much else runs. */
 const PART_LIMIT_MS = 10 * 60_000
 
 const write = (value: number) => value.toFixed(value < 10 ? 1 : 0)
@@ -48,41 +48,71 @@ const isMissed = (figure: Figure) => figure.aim !== undefined && reached(figure)
 
 function describe(figure: Figure): string {
   const { what, value, unit, floor, aim } = figure
-  const ratio =
-    floor === undefined ? '' : `  ${write(reached(figure))} times the floor of ${write(floor)} ${unit}`
-  const verdict = aim === undefined ? '' : `  (aim ${aim}${isMissed(figure) ? ': MISSED' : ''})`
-  return `  ${what.padEnd(64)} ${write(value).padStart(7)} ${unit}${ratio}${verdict}`
+  const beside = floor === undefined ? '' : `floor ${write(floor)} ${unit}, times ${write(reached(figure))}`
+  const verdict = aim === undefined ? '' : `aim ${aim}${isMissed(figure) ? ': MISSED' : ''}`
+  return `  ${what.padEnd(64)} ${`${write(value)} ${unit}`.padStart(10)}  ${beside.padEnd(30)} ${verdict}`.trimEnd()
 }
 
-/** The status of a process whose figures are there, one of them beyond its aim. */
-const MISSED = 3
+const list = (name: string, figures: readonly Figure[]) => ['', name, ...figures.map(describe)].join('\n')
 
-async function measureHere(name: string): Promise<number> {
-  console.log(`\n${name}`)
-  const figures = await MEASURES[name]!()
-  for (const figure of figures) console.log(describe(figure))
-  return figures.some(isMissed) ? MISSED : 0
+/** Marks a process that tells its figures to the run that started it. */
+const TELLS = '--tells'
+
+interface Part {
+  name: string
+  /** Undefined where something went wrong. */
+  figures?: Figure[]
 }
 
 /** In a process of its own: one that breaks, hangs or leaves something running is no matter to the others. */
-function measureApart(name: string): number | null {
-  const run = [...process.execArgv, fileURLToPath(import.meta.url), name]
-  return spawnSync(process.execPath, run, { stdio: 'inherit', timeout: PART_LIMIT_MS }).status
+function measureApart(name: string): Promise<Part> {
+  const part: Part = { name }
+  const child = fork(fileURLToPath(import.meta.url), [TELLS, name], {
+    timeout: PART_LIMIT_MS,
+    killSignal: 'SIGKILL',
+  })
+  child.on('message', (figures: Figure[]) => {
+    part.figures = figures
+  })
+  return new Promise((resolve) => child.on('exit', () => resolve(part)))
 }
 
-const wanted = process.argv.slice(2).join(' ')
+/** What isn't as it should be stands first: among so many lines nobody finds it. */
+function report(parts: readonly Part[]): boolean {
+  const missed = parts.flatMap(({ name, figures = [] }) => {
+    const beyond = figures.filter(isMissed)
+    return beyond.length > 0 ? [list(name, beyond)] : []
+  })
+  const broken = parts.filter(({ figures }) => !figures).map(({ name }) => name)
+  if (missed.length > 0) console.log(`\nBEYOND AN AIM${missed.join('')}`)
+  if (broken.length > 0) console.log(`\nNOT MEASURED: ${broken.join(', ')}. What went wrong stands above.`)
+  console.log(
+    `\nALL FIGURES${parts.map(({ name, figures }) => (figures ? list(name, figures) : '')).join('')}`,
+  )
+  return missed.length + broken.length === 0
+}
+
+const isPart = process.argv[2] === TELLS
+const wanted = process.argv.slice(isPart ? 3 : 2).join(' ')
 const chosen = Object.keys(MEASURES).filter((name) => name.startsWith(wanted))
 if (chosen.length === 0) {
   console.error(`No such figures: ${wanted}. There are: ${Object.keys(MEASURES).join(', ')}.`)
   process.exit(1)
 }
-if (chosen.length === 1) process.exit(await measureHere(chosen[0]!))
-
-// Said once more at the end, and by the status: among so many lines nobody reads it.
-const ended = chosen.map((name) => ({ name, status: measureApart(name) }))
-const names = (those: typeof ended) => those.map(({ name }) => name).join(', ')
-const missed = ended.filter(({ status }) => status === MISSED)
-const broken = ended.filter(({ status }) => status !== MISSED && status !== 0)
-if (missed.length > 0) console.error(`\nBeyond an aim: ${names(missed)}. The lines above say MISSED.`)
-if (broken.length > 0) console.error(`\nNot measured: ${names(broken)}. What went wrong stands above.`)
-process.exit(missed.length + broken.length > 0 ? 1 : 0)
+if (chosen.length === 1) {
+  const figures = await MEASURES[chosen[0]!]!()
+  if (isPart) process.send!(figures, () => process.exit())
+  else {
+    console.log(list(chosen[0]!, figures))
+    process.exit(figures.some(isMissed) ? 1 : 0)
+  }
+} else {
+  const parts: Part[] = []
+  for (const name of chosen) {
+    const start = performance.now()
+    process.stdout.write(`${name} ... `)
+    parts.push(await measureApart(name))
+    console.log(`${write((performance.now() - start) / 1000)} s`)
+  }
+  process.exit(report(parts) ? 0 : 1)
+}

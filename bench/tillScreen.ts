@@ -41,6 +41,34 @@ const TIMER = `
   })
 `
 
+/**
+ * Sells one after the other, from within the page: five hundred sales that the runner clicks together take it ten minutes on a
+ * busy machine.
+ */
+const SELLER = `
+  const PATIENCE_MS = 30000
+  const press = async (area, isWanted, name) => {
+    const since = performance.now()
+    for (;;) {
+      const button = [...document.querySelectorAll(area + ' button')].find((each) => !each.disabled && isWanted(each))
+      if (button) return button.click()
+      if (performance.now() - since > PATIENCE_MS) throw new Error('The till never offered ' + name)
+      await new Promise((resolve) => setTimeout(resolve, 5))
+    }
+  }
+  const named = (name) => [(button) => button.textContent.includes(name), name]
+  window.sell = async (product, sales) => {
+    for (let sale = 0; sale < sales; sale++) {
+      await press('section[aria-label=Products]', ({ title }) => title === product, product)
+      await press('aside[aria-label=Order]', ...named('Cash'))
+      await press('[role=dialog]', ...named('Cash'))
+      await press('[role=dialog]', ...named('Exact'))
+      await press('[role=dialog]', ...named('Complete Sale'))
+      while (document.querySelector('[role=dialog]')) await new Promise((resolve) => setTimeout(resolve, 5))
+    }
+  }
+`
+
 export async function openShift(backend: Backend, { branchId, terminalId, people }: Tenant): Promise<void> {
   await backend.context.db.query(
     `insert into cash_register_sessions (branch_id, terminal_id, user_id, opening_balance, status)
@@ -136,22 +164,14 @@ async function heldMb(client: CDPSession): Promise<number> {
   return bytes / 1e6
 }
 
-async function growthOfSales(
-  page: Page,
-  client: CDPSession,
-  tile: ReturnType<typeof tiles>,
-): Promise<number> {
-  let before = 0
-  for (let sale = 1; sale <= SALES; sale++) {
-    await tile.click()
-    await pay(page)
-    if (sale !== FIRST_SALES && sale !== SALES) continue
+async function growthOfSales(page: Page, client: CDPSession, product: string): Promise<number> {
+  const heldAfter = async (sales: number) => {
+    await page.evaluate(`sell(${JSON.stringify(product)}, ${sales})`)
     await page.waitForTimeout(FRAMES_GONE_MS)
-    const now = await heldMb(client)
-    if (sale === SALES) return now - before
-    before = now
+    return heldMb(client)
   }
-  return 0
+  const before = await heldAfter(FIRST_SALES)
+  return (await heldAfter(SALES - FIRST_SALES)) - before
 }
 
 /** The whole till in a production build, with 10,000 products and nobody signed in to the back office. */
@@ -165,7 +185,7 @@ export async function measureTillScreen(): Promise<Figure[]> {
     await openShift(backend, tenant)
     const device = await browser.newContext({ viewport: { width: 1366, height: 768 } })
     const page = await device.newPage()
-    await page.addInitScript({ content: TIMER })
+    await page.addInitScript({ content: TIMER + SELLER })
     await setUpDevice(page, backend, tenant)
     // Or the list of 10,000 pictures still to fetch would count as held at first, and hide what sales leave behind.
     await page.evaluate((key) => sessionStorage.setItem(key, '1'), `pos.imgWarmed.${tenant.branchId}`)
@@ -180,7 +200,7 @@ export async function measureTillScreen(): Promise<Figure[]> {
     const taps = await timeTaps(page, tile, floor)
     await pay(page)
     await slowDown(client, 1)
-    const growthMb = await growthOfSales(page, client, tile)
+    const growthMb = await growthOfSales(page, client, (await tile.getAttribute('title'))!)
 
     const what = 'from a tap to the line on the screen'
     return [

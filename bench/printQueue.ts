@@ -10,7 +10,8 @@ declare const queue: { printQueue: PrintQueue }
 
 const JOBS = 200
 const SINGLE_SLIPS = 10
-const LIMIT_MS = 120_000
+/** Without a single slip more: a busy machine takes longer for all of them. */
+const LIMIT_MS = 60_000
 
 interface Shop {
   backend: Backend
@@ -86,9 +87,13 @@ export async function measurePrintQueue(): Promise<Figure[]> {
         till.evaluate(print, [shop.tenant.branchId, printerId, at * 1000, JOBS / tills.length] as const),
       ),
     )
-    while ((await countOpenJobs(shop)) > 0) {
-      if (performance.now() - start > LIMIT_MS)
-        throw new Error(`${await countOpenJobs(shop)} slips are still waiting`)
+    let waiting = JOBS
+    let movedAt = start
+    while (waiting > 0) {
+      const now = await countOpenJobs(shop)
+      if (now < waiting) movedAt = performance.now()
+      else if (performance.now() - movedAt > LIMIT_MS) throw new Error(`${now} slips are still waiting`)
+      waiting = now
       await new Promise((resolve) => setTimeout(resolve, 50))
     }
     const allMs = performance.now() - start

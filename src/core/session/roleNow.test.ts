@@ -36,4 +36,10 @@ it('asks once for all who want to know at the same time, and anew for whoever co
   setTimeout(fail, 0, new Error('Failed to fetch'))
   await expect(waiting).rejects.toThrow('Failed to fetch')
   expect(await roleNow('u1')).toBe('cashier')
+
+  // On a line that was lost it never comes.
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(1000)
+  shareRole('u1', new Promise(() => {}))
+  clock.mockReturnValue(5000)
+  expect(await roleNow('u1')).toBe('cashier')
 })

@@ -50,7 +50,7 @@ function describe(figure: Figure): string {
   const { what, value, unit, floor, aim } = figure
   const beside = floor === undefined ? '' : `floor ${write(floor)} ${unit}, times ${write(reached(figure))}`
   const verdict = aim === undefined ? '' : `aim ${aim}${isMissed(figure) ? ': MISSED' : ''}`
-  return `  ${what.padEnd(64)} ${`${write(value)} ${unit}`.padStart(10)}  ${beside.padEnd(30)} ${verdict}`.trimEnd()
+  return `  ${what.padEnd(78)} ${`${write(value)} ${unit}`.padStart(10)}  ${beside.padEnd(30)} ${verdict}`.trimEnd()
 }
 
 const list = (name: string, figures: readonly Figure[]) => ['', name, ...figures.map(describe)].join('\n')

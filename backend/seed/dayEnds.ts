@@ -244,24 +244,25 @@ export async function seedJournals(sql: Sql): Promise<void> {
     from bank_accounts`)
 }
 
-export async function seedAttendance(sql: Sql): Promise<void> {
+/** Who works on a day: five days on, two off. */
+export function attendanceOn(dayOffset: number) {
   const staff = [RESTAURANT, SHOP].flatMap((branch) =>
     staffOf(branch, 'branch_manager', 'branch_user', 'cashier', 'waiter', 'kitchen_user'),
   )
-  const rows = []
-  for (let dayOffset = -30; dayOffset < 0; dayOffset += 1) {
-    for (const [index, { id, branch }] of staff.entries()) {
-      // Five days on, two off.
-      if ((dayOffset + 35 + index) % 7 > 4) continue
-      const [start, end] = index % 2 ? ['07:30', '16:00'] : ['13:30', '22:00']
-      rows.push({
-        branch_id: branch!.id,
-        user_id: id,
-        clock_in: at(dayOffset, start!),
-        clock_out: at(dayOffset, end!),
-        created_at: at(dayOffset, start!),
-      })
+  return staff.flatMap(({ id, branch }, index) => {
+    if ((((dayOffset + index) % 7) + 7) % 7 > 4) return []
+    const [start, end] = index % 2 ? ['07:30', '16:00'] : ['13:30', '22:00']
+    return {
+      branch_id: branch!.id,
+      user_id: id,
+      clock_in: at(dayOffset, start!),
+      clock_out: at(dayOffset, end!),
+      created_at: at(dayOffset, start!),
     }
-  }
-  await insertRows(sql, 'staff_attendance', rows)
+  })
+}
+
+export async function seedAttendance(sql: Sql): Promise<void> {
+  const days = Array.from({ length: 30 }, (_, index) => index - 30)
+  await insertRows(sql, 'staff_attendance', days.flatMap(attendanceOn))
 }

@@ -1,7 +1,7 @@
 import type { Sql } from '../db/database'
 import { DEMO_BOOK_ID, DEMO_TENANT_ID, NEIGHBOUR_TENANT_ID, RESTAURANT, SHOP } from './company'
 import { WHOLESALE_ID } from './priceLevels'
-import { at, day, idOf, insertRows, type Row } from './rows'
+import { at, day, idOf, insertRows, type Row, randomFrom } from './rows'
 
 const customer_id = DEMO_TENANT_ID
 
@@ -142,6 +142,7 @@ const booking = (
   party_size,
   reservation_date: day(on),
   reservation_time,
+  created_at: at(on - 2, '21:00'),
   ...more,
 })
 
@@ -154,6 +155,31 @@ const BOOKINGS = [
   booking(9, 6, 1, '19:00', { table_number: '7' }),
   booking(4, 3, 1, '20:30', { table_number: '7' }),
 ]
+
+const BOOKED_EACH_DAY = [
+  ['18:30', 2],
+  ['19:30', 4],
+  ['20:00', 6],
+] as const
+
+/** A day is over: whoever had booked has been, and others book for the day after tomorrow. What people have typed stays. */
+export async function moveBookings(sql: Sql, offset: number): Promise<void> {
+  await sql.query(
+    `update reservations set status = 'completed'
+     where branch_id = $1 and reservation_date = $2 and status = 'confirmed' and created_at = $3`,
+    [RESTAURANT.id, day(offset), at(offset - 2, '21:00')],
+  )
+  const first = Math.floor(randomFrom(Date.parse(day(offset)))() * NAMES.length)
+  await insertRows(
+    sql,
+    'reservations',
+    BOOKED_EACH_DAY.map(([time, guests], index) =>
+      booking((first + index) % NAMES.length, guests, offset + 2, time, {
+        table_number: String(3 + index * 2),
+      }),
+    ),
+  )
+}
 
 /** Points, tiers and visits follow from the sales. */
 export async function settlePatrons(sql: Sql): Promise<void> {

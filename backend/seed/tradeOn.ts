@@ -4,10 +4,14 @@ import type { Database, Sql } from '../db/database'
 import { recordSales, type SaleItem } from '../functions/sync-terminal-data/syncSale'
 import closeShift from '../functions/sync-terminal-data/syncTerminalShiftClose'
 import { DEMO_TENANT_ID, RESTAURANT, type SeededBranch, SHOP } from './company'
+import { attendanceOn } from './dayEnds'
 import { makeSale, type SeededSale } from './history'
 import { dateOpenOrders } from './openOrders'
-import { staffOf } from './people'
+import { moveBookings } from './patrons'
+import { SEEDED_SIGN_INS, staffOf } from './people'
 import { at, randomFrom } from './rows'
+import { beat } from './story/operatorsDesk'
+import { dateOrdersToBring } from './story/ordersToBring'
 import { tellStory } from './story/story'
 import { terminalsOf } from './terminals'
 
@@ -168,6 +172,8 @@ async function endDay(sql: Sql, branch: SeededBranch, date: string): Promise<voi
     byCard: drawers.length === 0,
   })
   for (const drawer of drawers) await countDrawer(sql, branch, drawer, date)
+  await clock(sql, branch, dayOffset)
+  if (branch === RESTAURANT) await moveBookings(sql, dayOffset)
 
   const { rows: closure } = await sql.query<{ id: string }>(
     `insert into day_end_closures (branch_id, trading_date, closed_by, closed_at, created_at, total_revenue, transaction_count)
@@ -177,6 +183,30 @@ async function endDay(sql: Sql, branch: SeededBranch, date: string): Promise<voi
   )
   // None where a manager has taken it back.
   if (closure[0]) await sql.query('select from internal.settle_day_end($1)', [closure[0].id])
+}
+
+/** Who has worked that day, or is at work now. Today those whom a newcomer may sign in as clock in themselves. */
+async function clock(sql: Sql, branch: SeededBranch, dayOffset: number): Promise<void> {
+  const shifts = attendanceOn(dayOffset).filter(
+    ({ branch_id, user_id }) =>
+      branch_id === branch.id && (dayOffset < 0 || SEEDED_SIGN_INS.every(({ id }) => id !== user_id)),
+  )
+  // Nobody else arrives on the second.
+  await sql.query(
+    `update staff_attendance set clock_out = clock_in + interval '8 hours 30 minutes'
+     where branch_id = $1 and clock_in = any ($2) and clock_out is null and clock_in < now() - interval '8 hours 30 minutes'`,
+    [branch.id, ['07:30', '13:30'].map((time) => at(dayOffset, time))],
+  )
+  await sql.query(
+    `insert into staff_attendance (branch_id, user_id, clock_in, clock_out, created_at)
+     select branch_id, user_id, clock_in, case when clock_out < now() then clock_out end, clock_in
+     from jsonb_populate_recordset(null::staff_attendance, $1) as shift
+     where clock_in < now() and not exists (
+       select from staff_attendance as own
+       where own.user_id = shift.user_id and internal.day_of(own.clock_in) = internal.day_of(shift.clock_in))
+     on conflict do nothing`,
+    [JSON.stringify(shifts)],
+  )
 }
 
 async function countDrawer(
@@ -271,7 +301,11 @@ async function restock(sql: Sql, branch: SeededBranch): Promise<void> {
  */
 export async function tradeOn(db: Database, signal?: AbortSignal): Promise<void> {
   const today = sastDateString()
-  await db.transaction(dateOpenOrders)
+  await db.transaction(async (sql) => {
+    await dateOpenOrders(sql)
+    await dateOrdersToBring(sql)
+    await beat(sql)
+  })
   for (const branch of [RESTAURANT, SHOP]) {
     const { rows } = await db.query<{ last: string | null }>(
       `select max(trading_date)::text as last from day_end_closures where branch_id = $1 and status <> 'reopened'`,
@@ -289,6 +323,7 @@ export async function tradeOn(db: Database, signal?: AbortSignal): Promise<void>
       const after = await lastSale(sql, branch, today)
       // By card: nobody has opened a drawer yet.
       await sell(sql, branch, today, { after, until: Date.now(), byCard: true })
+      await clock(sql, branch, 0)
     })
   }
   await tellStory(db)

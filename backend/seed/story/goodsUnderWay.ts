@@ -3,6 +3,7 @@ import { productNamed } from '../catalogue'
 import { DEMO_TENANT_ID, RESTAURANT, SHOP } from '../company'
 import { staffOf } from '../people'
 import { day, insertRows } from '../rows'
+import { receive } from './purchases'
 
 const tenant_id = DEMO_TENANT_ID
 const managerOf = (branch: typeof SHOP) => staffOf(branch, 'branch_manager')[0]!.id
@@ -18,29 +19,10 @@ export async function goodsUnderWay(sql: Sql): Promise<void> {
 /** Of the order that was sent yesterday half has come, and the supplier owes the rest. */
 async function receiveHalf(sql: Sql): Promise<void> {
   const { rows } = await sql.query<{ id: string }>(
-    `with wanted as (
-       select * from purchase_orders where branch_id = $1 and status = 'sent' order by created_at limit 1
-     ),
-     voucher as (
-       insert into grv_headers (
-         tenant_id, branch_id, supplier_id, purchase_order_id, grv_number, supplier_invoice_number, received_date, received_by)
-       select tenant_id, branch_id, supplier_id, id, next_document_number(tenant_id, branch_id, 'grv', 'GRV'), 'DN-20418', now(), $2
-       from wanted returning id
-     ),
-     lines as (
-       insert into grv_lines (grv_id, product_id, product_name, quantity_ordered, quantity_received, unit_cost)
-       select voucher.id, product_id, description, quantity, case when place <= 2 then quantity else 0 end, unit_cost
-       from voucher, (
-         select item.*, row_number() over (order by description) as place
-         from purchase_order_items as item join wanted on purchase_order_id = wanted.id
-       ) as item
-     )
-     select id from voucher`,
-    [SHOP.id, managerOf(SHOP)],
+    `select id from purchase_orders where branch_id = $1 and status = 'sent' order by created_at limit 1`,
+    [SHOP.id],
   )
-  await sql.query(`update grv_headers set status = 'received' where id = any ($1)`, [
-    rows.map(({ id }) => id),
-  ])
+  for (const { id } of rows) await receive(sql, id, { note: 'DN-20418', lines: 2 })
 }
 
 /** The drinks are being counted, and two bottles are missing. */

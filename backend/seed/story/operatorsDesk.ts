@@ -12,6 +12,23 @@ const DEVICES = [
 ]
 const CITIES = ['Cape Town', 'Johannesburg', 'Pretoria', 'Durban', 'Bloemfontein']
 
+/** The tills that nobody has taken over sell by themselves, and so they are heard of. */
+export async function beat(sql: Sql): Promise<void> {
+  await sql.query(
+    `with running as (
+       update terminals set last_activity = now()
+       where id = any ($1) and is_active and last_login_at is null returning id
+     )
+     update terminal_heartbeats set updated_at = now(), last_sync_at = now(), is_online = true, offline_since = null, offline_alert_level = 'none'
+     where terminal_id in (select id from running)`,
+    [
+      SEEDED_TERMINALS.filter(({ branchId }) => [RESTAURANT.id, SHOP.id].includes(branchId)).map(
+        ({ id }) => id,
+      ),
+    ],
+  )
+}
+
 /** What whoever runs the platform looks at: its tills, its visitors and its errors. */
 export async function operatorsDesk(sql: Sql): Promise<void> {
   await insertRows(
@@ -22,14 +39,19 @@ export async function operatorsDesk(sql: Sql): Promise<void> {
         terminal_id: id,
         branch_id: branchId,
         customer_id: DEMO_TENANT_ID,
-        status: 'online',
+        status: index === 3 ? 'warning' : 'healthy',
         is_online: true,
+        metrics: {
+          app_version: '1.0.152',
+          printer_status: index === 3 ? 'error' : 'ok',
+          network_latency: 18 + index * 7,
+        },
         app_version: '1.0.152',
         queue_depth: index === 3 ? 2 : 0,
-        last_sync_at: new Date().toISOString(),
       }),
     ),
   )
+  await beat(sql)
   await insertRows(sql, 'error_logs', [
     {
       tenant_id: DEMO_TENANT_ID,

@@ -66,7 +66,7 @@ function workOn(sql: Sql, id: string, person: string) {
       await act('make_slip(o, $3, $2)', slip)
       return slip
     },
-    async pick(slip: string) {
+    async pick(slip: string, on: string) {
       await sql.query(
         `select internal.complete_slip(slip, (
            select jsonb_agg(jsonb_build_object('line_id', id, 'quantity', qty_to_pick, 'unit_ids', array[]::uuid[]))
@@ -74,8 +74,32 @@ function workOn(sql: Sql, id: string, person: string) {
          from picking_slips as slip where id = $1`,
         [slip, person],
       )
+      await sql.query('update picking_slips set created_at = $2, picked_at = $3 where id = $1', [
+        slip,
+        `${on}T09:10+02:00`,
+        `${on}T09:35+02:00`,
+      ])
     },
-    deliver: () => act('deliver_order(o, $3, null, $2)', crypto.randomUUID()),
+    async deliver(on: string): Promise<string> {
+      const note = crypto.randomUUID()
+      await act('deliver_order(o, $3, null, $2)', note)
+      await sql.query(
+        `update delivery_notes set status = 'dispatched', created_at = $2, dispatched_at = $3 where id = $1`,
+        [note, `${on}T09:50+02:00`, `${on}T10:15+02:00`],
+      )
+      return note
+    },
+    async handOver(note: string, recipient: string, on: string) {
+      await sql.query(
+        `update delivery_notes set status = 'delivered', recipient_name = $2, delivered_by = $3 where id = $1`,
+        [note, recipient, person],
+      )
+      // The hand-over itself is stamped with the moment.
+      await sql.query('update delivery_notes set delivered_at = $2 where id = $1', [
+        note,
+        `${on}T11:05+02:00`,
+      ])
+    },
     async invoice(): Promise<string> {
       const invoice = crypto.randomUUID()
       await act('invoice_order(o, $3, null, $2)', invoice)
@@ -90,6 +114,7 @@ export async function sellOnAccount(sql: Sql): Promise<void> {
     string,
     string,
   ]
+  await invoiceLongAgo(sql, shopkeeper)
   const school = 'Hatfield High School'
 
   const tuckShop: Goods = [
@@ -102,8 +127,8 @@ export async function sellOnAccount(sql: Sql): Promise<void> {
     shopkeeper,
   )
   await done.confirm()
-  await done.pick(await done.startPicking())
-  await done.deliver()
+  await done.pick(await done.startPicking(), day(-4))
+  await done.handOver(await done.deliver(day(-4)), 'Pieter Botha', day(-4))
   const invoice = await done.invoice()
   await sql.query(
     `select internal.receive_payment(
@@ -121,8 +146,8 @@ export async function sellOnAccount(sql: Sql): Promise<void> {
     shopkeeper,
   )
   await delivered.confirm()
-  await delivered.pick(await delivered.startPicking())
-  await delivered.deliver()
+  await delivered.pick(await delivered.startPicking(), day(-1))
+  await delivered.deliver(day(-1))
 
   const picking = workOn(
     sql,
@@ -137,7 +162,6 @@ export async function sellOnAccount(sql: Sql): Promise<void> {
   await picking.startPicking()
 
   await order(sql, SHOP, school, tuckShop, { order_date: day(0), required_date: day(7) })
-  await invoiceLongAgo(sql, shopkeeper)
 }
 
 /** Nobody has paid it: why this client gets nothing more on account. */

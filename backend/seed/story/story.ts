@@ -1,9 +1,14 @@
 import type { Database, Sql } from '../../db/database'
+import { bookkeeping } from './bookkeeping'
+import { clients } from './clients'
 import { faultyDay } from './faultyDay'
 import { goodsUnderWay } from './goodsUnderWay'
+import { headOffice } from './headOffice'
 import { houseRules } from './houseRules'
 import { operatorsDesk } from './operatorsDesk'
+import { ordersToBring } from './ordersToBring'
 import { plans } from './plans'
+import { restaurantsDay } from './restaurantsDay'
 import { sellOnAccount } from './sellOnAccount'
 
 /**
@@ -17,6 +22,11 @@ const CHAPTERS: Record<string, (sql: Sql) => Promise<void>> = {
   'house rules': houseRules,
   'a faulty day': faultyDay,
   "the operator's desk": operatorsDesk,
+  'orders to bring': ordersToBring,
+  "the restaurant's day": restaurantsDay,
+  'head office': headOffice,
+  bookkeeping,
+  clients,
 }
 
 export async function tellStory(db: Database): Promise<void> {

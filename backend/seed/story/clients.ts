@@ -2,6 +2,7 @@ import type { Sql } from '../../db/database'
 import { DEMO_TENANT_ID } from '../company'
 import { SEEDED_SIGN_INS } from '../people'
 import { at, day, idOf, insertRows } from '../rows'
+import { beat } from './operatorsDesk'
 
 interface Client {
   name: string
@@ -10,7 +11,7 @@ interface Client {
   town: string
   business: string
   plan: string
-  status: 'trial' | 'active' | 'cancelled'
+  status: 'trial' | 'active'
   daysAgo: number
 }
 
@@ -52,7 +53,7 @@ const CLIENTS: Client[] = [
     town: 'Swellendam',
     business: 'restaurant',
     plan: 'starter',
-    status: 'cancelled',
+    status: 'active',
     daysAgo: 118,
   },
 ]
@@ -68,6 +69,7 @@ const emailOf = ({ code }: Client) => `${code.toLowerCase()}@clients.tillora.tes
 /** Who else is served by the platform. Nobody can sign in for them: their accounts have no password. */
 export async function clients(sql: Sql): Promise<void> {
   await openAccounts(sql)
+  await connectTills(sql)
   await billThem(sql)
   await answer(sql)
 }
@@ -140,6 +142,18 @@ async function openAccounts(sql: Sql): Promise<void> {
   )
 }
 
+/** Their tills have reported today. */
+async function connectTills(sql: Sql): Promise<void> {
+  await sql.query(
+    `insert into terminal_heartbeats (terminal_id, branch_id, customer_id, status, is_online, metrics, app_version)
+     select terminals.id, branch_id, customer_id, 'healthy', true, $1, $2
+     from terminals join branches on branches.id = branch_id
+     where not is_demo and not exists (select from terminal_heartbeats where terminal_id = terminals.id)`,
+    [JSON.stringify({ app_version: '1.0.152', printer_status: 'ok', network_latency: 41 }), '1.0.152'],
+  )
+  await beat(sql)
+}
+
 async function billThem(sql: Sql): Promise<void> {
   await insertRows(
     sql,
@@ -158,11 +172,6 @@ async function billThem(sql: Sql): Promise<void> {
         first_payment_date: isActive ? day(14 - client.daysAgo) : undefined,
         current_period_start: isActive ? at(-13, '00:00') : undefined,
         current_period_end: isActive ? at(17, '00:00') : undefined,
-        ...(client.status === 'cancelled' && {
-          cancellation_requested_at: at(-41, '16:20'),
-          cancellation_effective_date: day(-20),
-          cancellation_reason: 'The shop has closed',
-        }),
       }
     }),
   )

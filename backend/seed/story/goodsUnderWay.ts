@@ -10,10 +10,20 @@ const managerOf = (branch: typeof SHOP) => staffOf(branch, 'branch_manager')[0]!
 
 /** Goods that are on their way, being counted or being made. */
 export async function goodsUnderWay(sql: Sql): Promise<void> {
+  await fileDeliveries(sql)
   await receiveHalf(sql)
   await beginCount(sql)
   await moveWithinStore(sql)
   await cook(sql)
+}
+
+/** What came more than ten days ago has been checked against its invoice. */
+async function fileDeliveries(sql: Sql): Promise<void> {
+  await sql.query(
+    `update grv_headers set status = 'posted'
+     where branch_id = any ($1) and status = 'received' and purchase_invoice_id is not null and received_date < $2`,
+    [[RESTAURANT.id, SHOP.id], day(-10)],
+  )
 }
 
 /** Of the order that was sent yesterday half has come, and the supplier owes the rest. */

@@ -1,8 +1,9 @@
 import type { Sql } from '../../db/database'
 import { productNamed } from '../catalogue'
 import { DEMO_TENANT_ID, RESTAURANT, SHOP } from '../company'
-import { staffOf } from '../people'
+import { SEEDED_SIGN_INS, staffOf } from '../people'
 import { at, insertRows } from '../rows'
+import { signIn } from './signIn'
 
 const tenant_id = DEMO_TENANT_ID
 
@@ -65,6 +66,37 @@ export async function headOffice(sql: Sql): Promise<void> {
       notes: 'While oat milk is short',
     }),
     swap('Mozzarella', 'Cheddar slice', { status: 'pending', notes: 'For the boerewors pizza' }),
+  ])
+  const owner = SEEDED_SIGN_INS[0]!
+  await signIn(sql, owner)
+  await insertRows(sql, 'user_permissions', [
+    {
+      user_id: staffOf(RESTAURANT, 'branch_user')[0]!.id,
+      permission: 'pay_outs',
+      customer_id: tenant_id,
+      branch_id: RESTAURANT.id,
+    },
+  ])
+  const request = crypto.randomUUID()
+  await insertRows(sql, 'approval_requests', [
+    {
+      id: request,
+      tenant_id,
+      store_id: SHOP.id,
+      request_type: 'local_product',
+      entity_type: 'product',
+      payload: { product_name: 'Vetkoek with mince', reason: 'Sold at the market on Saturdays' },
+      requested_by: staffOf(SHOP, 'branch_manager')[0]!.id,
+      created_at: at(-6, '14:02'),
+    },
+  ])
+  await insertRows(sql, 'approval_actions', [
+    {
+      request_id: request,
+      action: 'approved',
+      reason: 'On Saturdays only',
+      acted_by: owner.id,
+    },
   ])
   await sql.query('select internal.suggest_purchase_orders(id, 30, 14) from branches where id = any ($1)', [
     [RESTAURANT.id, SHOP.id],

@@ -12,20 +12,16 @@ const DEVICES = [
 ]
 const CITIES = ['Cape Town', 'Johannesburg', 'Pretoria', 'Durban', 'Bloemfontein']
 
-/** The tills that nobody has taken over sell by themselves, and so they are heard of. */
+/** Tills that nobody has signed in at sell by themselves, and so they are heard of. */
 export async function beat(sql: Sql): Promise<void> {
   await sql.query(
     `with running as (
        update terminals set last_activity = now()
-       where id = any ($1) and is_active and last_login_at is null returning id
+       from terminal_heartbeats as beat
+       where terminal_id = terminals.id and is_active and last_login_at is null returning terminals.id
      )
      update terminal_heartbeats set updated_at = now(), last_sync_at = now(), is_online = true, offline_since = null, offline_alert_level = 'none'
      where terminal_id in (select id from running)`,
-    [
-      SEEDED_TERMINALS.filter(({ branchId }) => [RESTAURANT.id, SHOP.id].includes(branchId)).map(
-        ({ id }) => id,
-      ),
-    ],
   )
 }
 

@@ -83,10 +83,13 @@ function workOn(sql: Sql, id: string, person: string) {
     async deliver(on: string): Promise<string> {
       const note = crypto.randomUUID()
       await act('deliver_order(o, $3, null, $2)', note)
-      await sql.query(
-        `update delivery_notes set status = 'dispatched', created_at = $2, dispatched_at = $3 where id = $1`,
-        [note, `${on}T09:50+02:00`, `${on}T10:15+02:00`],
-      )
+      await sql.query(`update delivery_notes set status = 'dispatched' where id = $1`, [note])
+      // Each step is stamped with the moment in which it is taken.
+      await sql.query('update delivery_notes set created_at = $2, dispatched_at = $3 where id = $1', [
+        note,
+        `${on}T09:50+02:00`,
+        `${on}T10:15+02:00`,
+      ])
       return note
     },
     async handOver(note: string, recipient: string, on: string) {
@@ -94,7 +97,6 @@ function workOn(sql: Sql, id: string, person: string) {
         `update delivery_notes set status = 'delivered', recipient_name = $2, delivered_by = $3 where id = $1`,
         [note, recipient, person],
       )
-      // The hand-over itself is stamped with the moment.
       await sql.query('update delivery_notes set delivered_at = $2 where id = $1', [
         note,
         `${on}T11:05+02:00`,
@@ -148,6 +150,18 @@ export async function sellOnAccount(sql: Sql): Promise<void> {
   await delivered.confirm()
   await delivered.pick(await delivered.startPicking(), day(-1))
   await delivered.deliver(day(-1))
+
+  const foyer = workOn(
+    sql,
+    await order(sql, RESTAURANT, 'Harbour Conference Centre', [['Still water 500 ml', 48]], {
+      order_date: day(-7),
+      required_date: day(-5),
+    }),
+    chef,
+  )
+  await foyer.confirm()
+  await foyer.pick(await foyer.startPicking(), day(-5))
+  await foyer.handOver(await foyer.deliver(day(-5)), 'Reception', day(-5))
 
   const picking = workOn(
     sql,

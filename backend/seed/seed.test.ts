@@ -6,6 +6,7 @@ import { RESTAURANT, SHOP } from './company'
 import { TRAINING_TILL } from './demonstration/training'
 import { SEEDED_SIGN_INS } from './people'
 import { seed } from './seed'
+import { SOUNDNESS } from './soundness'
 import { SEEDED_TERMINALS } from './terminals'
 
 let db: Database
@@ -17,42 +18,24 @@ afterAll(() => db.close())
 
 /** Each query looks for rows that must not be there, so that a failure shows them. */
 test.each([
+  ...SOUNDNESS,
   [
-    'stock equals the sum of its movements, and so does the last balance on its record card',
-    `select name, quantity, moved.total, moved.last_balance
+    'the last balance on a record card is what the shelf holds',
+    `select name, quantity, last_balance
      from branch_stock
      join products on products.id = product_id
      left join (
-       select branch_id, product_id, sum(quantity) as total,
-         (array_agg(balance_after order by created_at desc, id desc))[1] as last_balance
+       select branch_id, product_id, (array_agg(balance_after order by created_at desc, id desc))[1] as last_balance
        from stock_movements group by branch_id, product_id
      ) moved using (branch_id, product_id)
-     where (total, last_balance) is distinct from (branch_stock.quantity, branch_stock.quantity)`,
+     where last_balance is distinct from quantity`,
   ],
-  ['no shelf was ever sold below empty', 'select * from stock_movements where balance_after < 0'],
   [
     'a branch has as much as its locations hold',
     `select product_id, quantity, sum(qty_on_hand)
      from branch_stock left join stock_location_inventory using (branch_id, product_id)
      where branch_id in (select branch_id from stock_locations)
      group by branch_id, product_id, quantity having quantity is distinct from sum(qty_on_hand)`,
-  ],
-  [
-    'there is a serial unit for each item of tracked stock',
-    `select name, quantity from branch_stock join products on products.id = product_id
-     where tracking_mode = 'serial' and quantity <> (
-       select count(*) from stock_units
-       where stock_units.product_id = products.id and stock_units.branch_id = branch_stock.branch_id
-         and stock_units.status <> 'sold'
-     )`,
-  ],
-  [
-    'batches hold as much as the shelf',
-    `select name, quantity from branch_stock join products on products.id = product_id
-     where tracking_mode = 'batch' and quantity is distinct from (
-       select sum(quantity_remaining) from stock_batches
-       where stock_batches.product_id = products.id and stock_batches.branch_id = branch_stock.branch_id
-     )`,
   ],
   [
     "a sale's lines, discount, VAT and payments add up to its total",
@@ -123,12 +106,6 @@ test.each([
        )`,
   ],
   [
-    'a house account owes what its movements say',
-    `select account_number, balance from patron_accounts where balance <> (
-       select sum(amount) from patron_account_transactions where account_id = patron_accounts.id
-     )`,
-  ],
-  [
     'the ledger agrees with the bank account, with what suppliers are owed and with what members have and owe',
     `select account_code, accounts.balance, own.balance from (
        select linked_gl_account_id as id, current_balance as balance from bank_accounts
@@ -143,11 +120,6 @@ test.each([
        from patron_accounts join accounting_books using (customer_id) join accounts on book_id = accounting_books.id
        where account_code = '1300' group by accounts.id
      ) own join accounts using (id) where accounts.balance <> own.balance`,
-  ],
-  [
-    'nothing has happened yet that is dated in the future',
-    `select created_at from sales where created_at > now() union all select created_at from stock_movements
-     where created_at > now() + interval '1 minute'`,
   ],
 ])('%s', async (_, query) => {
   expect((await db.query(query)).rows).toEqual([])

@@ -3,6 +3,7 @@ import type { Database } from '../db/database'
 import { openTemporary } from '../db/folder'
 import { DEMO_BOOK_ID, RESTAURANT } from './company'
 import { shiftTimes } from './shift'
+import { SOUNDNESS } from './soundness'
 import { tradeOn } from './tradeOn'
 
 let db: Database
@@ -39,8 +40,7 @@ it('finishes and closes the days that nobody looked at, and leaves what people h
       DEMO_BOOK_ID,
     ),
   ).toEqual([])
-  expect(await rows('select from stock_movements where balance_after < 0')).toEqual([])
-  expect(await rows('select from sales where created_at > now()')).toEqual([])
+  for (const [rule, faults] of SOUNDNESS) expect([rule, await rows(faults)]).toEqual([rule, []])
 
   const before = await rows('select count(*) from sales')
   await tradeOn(db)

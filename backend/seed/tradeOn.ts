@@ -12,6 +12,7 @@ import { SEEDED_SIGN_INS, staffOf } from './people'
 import { at, randomFrom } from './rows'
 import { beat } from './story/operatorsDesk'
 import { dateOrdersToBring } from './story/ordersToBring'
+import { takeIn } from './story/purchases'
 import { tellStory } from './story/story'
 import { terminalsOf } from './terminals'
 
@@ -265,7 +266,8 @@ const DAYS_BETWEEN_DELIVERIES = 7
 async function restock(sql: Sql, branch: SeededBranch): Promise<void> {
   const { rows } = await sql.query<{ id: string }>(
     `with last as (
-       select max(received_date) as at from grv_headers where branch_id = $2 and status = 'received'
+       select max(received_date) as at from grv_headers
+       where branch_id = $2 and status in ('received', 'posted') and purchase_order_id is null
      ),
      line as (
        select product_id, ceil(-sum(quantity)) as quantity, supplier_id, name, cost_excl, vat_type
@@ -275,9 +277,9 @@ async function restock(sql: Sql, branch: SeededBranch): Promise<void> {
        group by product_id, products.id having sum(quantity) < 0
      ),
      voucher as (
-       insert into grv_headers (tenant_id, branch_id, supplier_id, grv_number, supplier_invoice_number, received_date)
+       insert into grv_headers (tenant_id, branch_id, supplier_id, grv_number, supplier_invoice_number, received_date, received_by)
        select $1, $2, supplier_id, next_document_number($1, $2, 'grv', 'GRV'), 'INV-' || upper(left(supplier_id::text, 4))
-         || to_char(now(), 'MMDD'), now()
+         || to_char(now(), 'MMDD'), now(), $3
        from (select distinct supplier_id from line) as suppliers
        returning id, supplier_id
      ),
@@ -288,11 +290,9 @@ async function restock(sql: Sql, branch: SeededBranch): Promise<void> {
        from line join voucher using (supplier_id)
      )
      select id from voucher`,
-    [DEMO_TENANT_ID, branch.id],
+    [DEMO_TENANT_ID, branch.id, staffOf(branch, 'branch_manager')[0]!.id],
   )
-  await sql.query(`update grv_headers set status = 'received' where id = any ($1)`, [
-    rows.map(({ id }) => id),
-  ])
+  for (const { id } of rows) await takeIn(sql, id)
 }
 
 /**

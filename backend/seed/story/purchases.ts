@@ -4,7 +4,7 @@ import type { Sql } from '../../db/database'
 import { productNamed } from '../catalogue'
 import { DEMO_TENANT_ID, type SeededBranch } from '../company'
 import { staffOf } from '../people'
-import { insertRows } from '../rows'
+import { day, insertRows } from '../rows'
 
 const managerOf = (branch: SeededBranch) => staffOf(branch, 'branch_manager')[0]!.id
 
@@ -80,7 +80,18 @@ export async function receive(
      select id from voucher`,
     [order, note, lines],
   )
-  await sql.query(`update grv_headers set status = 'received' where id = any ($1)`, [
-    rows.map(({ id }) => id),
-  ])
+  for (const { id } of rows) await takeIn(sql, id)
+}
+
+/** Puts what a voucher lists on the shelf, with a batch number where the goods have one. */
+export async function takeIn(sql: Sql, voucher: string): Promise<void> {
+  await sql.query(
+    `select internal.receive_goods(id, (
+       select coalesce(jsonb_agg(jsonb_build_object(
+         'lineId', line.id, 'batchNumber', 'L' || to_char(now(), 'YYMMDD') || '-' || sku, 'expiry', $2::date)), '[]')
+       from grv_lines as line join products on products.id = product_id where grv_id = grv.id and tracking_mode = 'batch'
+     ), received_by, true)
+     from grv_headers as grv where id = $1`,
+    [voucher, day(40)],
+  )
 }

@@ -3,6 +3,7 @@ import type { Sql } from '../../db/database'
 import { invoiceDeliveries, openBooks, settleBooks } from './books'
 import { addDepartment, equipStores } from './catalogue'
 import type { Demonstration } from './company'
+import { addClient, fillDesk } from './desk'
 import { planOf } from './goods'
 import { addPatrons, settlePatrons } from './patrons'
 import { FIRST_DAY, tradePastDay, tradeToday } from './sales'
@@ -43,7 +44,9 @@ export function fillingSteps(businessType: DemoBusinessType): Step[] {
       ...inStores('sales', (sql, demo, store) => tradePastDay(sql, demo, demo.stores[store]!, day)),
     ]),
     ...inStores('sales', (sql, demo, store) => tradeToday(sql, demo, demo.stores[store]!)),
+    ...inStores('stock', (sql, demo, store) => fillDesk(sql, demo, demo.stores[store]!)),
     { phase: 'patrons', run: settlePatrons },
+    { phase: 'finance', run: addClient },
     { phase: 'finance', run: invoiceDeliveries },
     { phase: 'finance', run: settleBooks },
   ]

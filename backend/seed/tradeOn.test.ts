@@ -24,7 +24,7 @@ it('finishes and closes the days that nobody looked at, and leaves what people h
   await tradeOn(db)
   expect(
     await rows(
-      `select trading_date - internal.day_of(now()) as day, status, transaction_count > 10 as "isBusy" from day_end_closures
+      `select trading_date - internal.day_of(now()) as day, status, transaction_count > 7 as "isBusy" from day_end_closures
        where branch_id = $1 and trading_date > internal.day_of(now()) - 3 order by trading_date`,
       RESTAURANT.id,
     ),

@@ -21,8 +21,9 @@ const OPENED = '07:30'
 const COUNTED = '22:30'
 /** As late as can be: a till asks what to do about its open day once the last closure is a day old. */
 const CLOSED = '23:58'
-/** As many as in the days before. */
-const FEWEST = 7
+/** What the days before have brought, give or take a tenth. */
+const TAKINGS = 3500
+const FEWEST = 8
 const DAY_MS = 86_400_000
 /** As long as a till may wait for its turn at the embedded database. */
 const PAUSE_MS = 50
@@ -32,12 +33,17 @@ const offsetOf = (date: string) => Math.round((Date.parse(date) - Date.parse(sas
 /** What a branch sells on a day: the same whenever somebody asks. */
 function salesOf(branch: SeededBranch, date: string): (SeededSale & { soldAt: number })[] {
   const random = randomFrom(Date.parse(date) / DAY_MS + branch.code.charCodeAt(0))
-  const count = FEWEST + Math.floor(random() * FEWEST)
   const dayOffset = offsetOf(date)
-  return Array.from({ length: count }, (_, place) => {
-    const sale = makeSale(random, branch, dayOffset, place, { isStranger: true })
-    return { ...sale, soldAt: Date.parse(at(dayOffset, sale.time)) }
-  }).sort((one, other) => one.soldAt - other.soldAt)
+  const enough = TAKINGS * (0.9 + random() * 0.2)
+  const sales: (SeededSale & { soldAt: number })[] = []
+  for (let taken = 0; taken < enough || sales.length < FEWEST; ) {
+    const sale = makeSale(random, branch, dayOffset, sales.length, { isStranger: true })
+    // One large basket would make a day unlike the others.
+    if (sale.total > TAKINGS / 4) continue
+    taken += sale.total
+    sales.push({ ...sale, soldAt: Date.parse(at(dayOffset, sale.time)) })
+  }
+  return sales.sort((one, other) => one.soldAt - other.soldAt)
 }
 
 /** As a till sends it. */

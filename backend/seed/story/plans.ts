@@ -1,6 +1,7 @@
 import type { Sql } from '../../db/database'
 import { productNamed } from '../catalogue'
 import { DEMO_BOOK_ID, DEMO_TENANT_ID, RESTAURANT, SHOP } from '../company'
+import { SEEDED_PATRONS } from '../patrons'
 import { SEEDED_SIGN_INS, staffOf } from '../people'
 import { at, day, insertRows } from '../rows'
 
@@ -29,6 +30,17 @@ export async function plans(sql: Sql): Promise<void> {
       created_by: owner.id,
     },
   ])
+  // The first gets a free coffee with the next one.
+  await insertRows(
+    sql,
+    'loyalty_stamp_cards',
+    [9, 6, 2].map((stamps_collected, index) => ({
+      customer_id: tenant_id,
+      patron_id: SEEDED_PATRONS[index]!.id,
+      stamps_collected,
+      stamps_required: 10,
+    })),
+  )
   await insertRows(sql, 'reservations', [
     {
       tenant_id,

@@ -1,7 +1,7 @@
 import type { Sql } from '../db/database'
 import { DEMO_BOOK_ID, DEMO_TENANT_ID, NEIGHBOUR_TENANT_ID, RESTAURANT, SHOP } from './company'
 import { WHOLESALE_ID } from './priceLevels'
-import { at, day, idOf, insertRows, type Row, randomFrom } from './rows'
+import { at, day, idOf, insertRows, type Row } from './rows'
 
 const customer_id = DEMO_TENANT_ID
 
@@ -156,6 +156,7 @@ const BOOKINGS = [
   booking(4, 3, 1, '20:30', { table_number: '7' }),
 ]
 
+const DAY_MS = 86_400_000
 const BOOKED_EACH_DAY = [
   ['18:30', 2],
   ['19:30', 4],
@@ -169,7 +170,8 @@ export async function moveBookings(sql: Sql, offset: number): Promise<void> {
      where branch_id = $1 and reservation_date = $2 and status = 'confirmed' and created_at = $3`,
     [RESTAURANT.id, day(offset), at(offset - 2, '21:00')],
   )
-  const first = Math.floor(randomFrom(Date.parse(day(offset)))() * NAMES.length)
+  // Others than on the days around it.
+  const first = (Date.parse(day(offset)) / DAY_MS) * BOOKED_EACH_DAY.length
   await insertRows(
     sql,
     'reservations',

@@ -7,7 +7,7 @@ import { DEMO_TENANT_ID, RESTAURANT, type SeededBranch, SHOP } from './company'
 import { attendanceOn } from './dayEnds'
 import { makeSale, type SeededSale } from './history'
 import { dateOpenOrders } from './openOrders'
-import { moveBookings } from './patrons'
+import { moveBookings, SEEDED_PATRONS } from './patrons'
 import { SEEDED_SIGN_INS, staffOf } from './people'
 import { at, randomFrom } from './rows'
 import { beat } from './story/operatorsDesk'
@@ -25,6 +25,7 @@ const CLOSED = '23:58'
 const TAKINGS = 3500
 const FEWEST = 8
 const DAY_MS = 86_400_000
+const MINUTE_MS = 60_000
 /** As long as a till may wait for its turn at the embedded database. */
 const PAUSE_MS = 50
 
@@ -131,13 +132,34 @@ async function sell(
     [branch.code, date, sales.length],
   )
   const items = sales.map((sale, index) => itemOf(sale, numbers[index]!.number, byCard))
+  // Somebody may have deleted them.
+  const { rows: members } = await sql.query<{ id: string; name: string }>(
+    'select id, name from patrons where id = any ($1) order by id',
+    [SEEDED_PATRONS.map(({ id }) => id)],
+  )
+  for (const [index, { sale }] of items.entries()) {
+    const member = members[(sales[index]!.soldAt / MINUTE_MS) % members.length]
+    if (member && index % 4 === 0) Object.assign(sale, { patron_id: member.id, customer_name: member.name })
+  }
   const place = { branchId: branch.id, terminalId: null, tenantId: DEMO_TENANT_ID, isKiosk: false }
+  const ids = items.map(({ client_sale_id }) => client_sale_id)
   const refused = (await recordSales(sql, place, items)).find(({ ok }) => !ok)
   if (refused) throw new Error(`A sale of the demonstration was refused: ${JSON.stringify(refused)}`)
   await sql.query(
     `update stock_movements set created_at = sales.created_at, moved_at = sales.created_at
      from sales where reference_type = 'sale' and reference_id = sales.id and client_sale_id = any ($1)`,
-    [items.map(({ client_sale_id }) => client_sale_id)],
+    [ids],
+  )
+  await sql.query(
+    `select internal.award_sale(patron_id, id, $2, floor(total_amount), 'Sale ' || order_number),
+       internal.note_visit(id, $2, total_amount)
+     from sales where client_sale_id = any ($1) and patron_id is not null`,
+    [ids, DEMO_TENANT_ID],
+  )
+  await sql.query(
+    `update loyalty_transactions set created_at = sales.created_at
+     from sales where sale_id = sales.id and client_sale_id = any ($1)`,
+    [ids],
   )
 }
 

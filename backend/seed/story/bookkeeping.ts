@@ -42,22 +42,12 @@ function monthOf(offset: number): Month {
 export async function bookkeeping(sql: Sql): Promise<void> {
   const bookkeeper = SEEDED_SIGN_INS.find(({ role }) => role === 'finance_manager')!
   await signIn(sql, bookkeeper)
-  const months = [-2, -1, 0].map(monthOf)
-  for (const { name, start, end } of months) {
-    const id = crypto.randomUUID()
-    await insertRows(sql, 'fiscal_periods', [{ id, book_id, name, start_date: start, end_date: end }])
-    await sql.query(
-      `select save_budgets($1, $2, jsonb_object_agg(accounts.id, amount))
-       from jsonb_each_text($3) as budget (code, amount) join accounts on account_code = code and book_id = $1`,
-      [book_id, id, JSON.stringify(BUDGETS)],
-    )
-  }
-  await sql.query('select create_vat_return(gen_random_uuid(), $1, $2, $3)', [
-    book_id,
-    months[0]!.start,
-    months[1]!.end,
-  ])
-  await sql.query('select fn_run_depreciation($1, $2, $3)', [book_id, months[1]!.end, bookkeeper.id])
+  const { rows: begun } = await sql.query(
+    'select id from fiscal_periods where book_id = $1 union all select id from vat_returns where book_id = $1 limit 1',
+    [book_id],
+  )
+  // Somebody may have divided the year already, in his own way.
+  if (begun.length === 0) await divideYear(sql, bookkeeper.id)
   await insertRows(sql, 'finance_classes', [
     { book_id, code: 'REST', name: 'Restaurant' },
     { book_id, code: 'SHOP', name: 'Shop' },
@@ -81,6 +71,25 @@ export async function bookkeeping(sql: Sql): Promise<void> {
     await sql.query('select fn_generate_customer_statement($1, $2)', [tenant_id, clientIdOf(client)])
   }
   await askForLeave(sql)
+}
+
+async function divideYear(sql: Sql, person: string): Promise<void> {
+  const months = [-2, -1, 0].map(monthOf)
+  for (const { name, start, end } of months) {
+    const id = crypto.randomUUID()
+    await insertRows(sql, 'fiscal_periods', [{ id, book_id, name, start_date: start, end_date: end }])
+    await sql.query(
+      `select save_budgets($1, $2, jsonb_object_agg(accounts.id, amount))
+       from jsonb_each_text($3) as budget (code, amount) join accounts on account_code = code and book_id = $1`,
+      [book_id, id, JSON.stringify(BUDGETS)],
+    )
+  }
+  await sql.query('select create_vat_return(gen_random_uuid(), $1, $2, $3)', [
+    book_id,
+    months[0]!.start,
+    months[1]!.end,
+  ])
+  await sql.query('select fn_run_depreciation($1, $2, $3)', [book_id, months[1]!.end, person])
 }
 
 /** The restaurant caters: one invoice is half paid, the other isn't due yet. */

@@ -78,7 +78,6 @@ export async function plans(sql: Sql): Promise<void> {
   await insertRows(sql, 'sales_reps', [
     { tenant_id, name: 'Kagiso Molefe', code: 'KM', commission_rate: 2.5 },
   ])
-  await redeemVouchers(sql)
   await rentEachMonth(sql)
   await mailReports(sql)
   await insertRows(sql, 'notifications', [
@@ -91,21 +90,6 @@ export async function plans(sql: Sql): Promise<void> {
       action_url: '/dashboard?tab=approvals',
     },
   ])
-}
-
-/** Whoever got a tenth off had the voucher for it. */
-async function redeemVouchers(sql: Sql): Promise<void> {
-  await sql.query(
-    `with voucher as (
-       update vouchers set created_at = $2 where tenant_id = $1 and code = 'BRAAI10' returning id
-     )
-     insert into voucher_redemptions (tenant_id, branch_id, voucher_id, patron_id, sale_id, discount_amount, redeemed_by, redeemed_at)
-     select $1, branch_id, voucher.id, patron_id, sales.id, discount_amount, user_id, sales.created_at
-     from voucher, sales
-     where branch_id = any ($3) and discount_amount > 0 and payment_status = 'completed' and trading_date < $4
-     order by sales.created_at desc limit 6`,
-    [tenant_id, at(-29, '08:00'), [RESTAURANT.id, SHOP.id], day(0)],
-  )
 }
 
 async function rentEachMonth(sql: Sql): Promise<void> {

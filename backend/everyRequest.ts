@@ -1,10 +1,10 @@
-import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { z } from 'zod'
 import type { Sql } from './db/database'
 import * as CENTRE from './functions/app-operations/actions.list'
 import { ROUTES } from './functions/customer-app-api/routes'
 import type { ServerFunction } from './functions/runtime/define'
+import { functionFiles } from './functions/runtime/routes'
 import * as ACTIONS from './functions/sync-terminal-data/actions.list'
 import type { Client } from './testing'
 
@@ -34,11 +34,13 @@ interface Schema {
 const schemaOf = (type: z.ZodType) => z.toJSONSchema(type, { io: 'input', unrepresentable: 'any' }) as Schema
 
 export async function everyRequest(sql: Pick<Sql, 'query'>): Promise<Request[]> {
-  const folder = join(import.meta.dirname, 'functions')
-  const files = readdirSync(folder).filter((name) => /^[a-z0-9-]+\.ts$/.test(name))
-  const functions = files.map(async (file): Promise<Request> => {
-    const { default: definition } = (await import(join(folder, file))) as { default: ServerFunction }
-    return { kind: 'function', name: file.replace('.ts', ''), schema: schemaOf(definition.input) }
+  // Those with a folder of their own have actions, which are asked one by one, or tests of their own borders.
+  const files = [...functionFiles(join(import.meta.dirname, 'functions'))].filter(
+    ([, file]) => basename(file) !== 'index.ts',
+  )
+  const functions = files.map(async ([name, file]): Promise<Request> => {
+    const { default: definition } = (await import(file)) as { default: ServerFunction }
+    return { kind: 'function', name, schema: schemaOf(definition.input) }
   })
   const actions = Object.entries(ACTIONS).map(
     ([name, { fields }]): Request => ({ kind: 'action', name, schema: schemaOf(fields) }),

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { expect } from 'vitest'
 import { roundCents } from '@/shared/money'
 import { asker } from '../backend/functions/sync-terminal-data/fixtures'
-import type { SaleItem } from '../backend/functions/sync-terminal-data/syncSale'
+import type { SaleItem } from '../backend/functions/sync-terminal-data/sales/syncSale'
 import { type Backend, type Client, clientFor, newTenant, type Tenant, trustDevice } from '../backend/testing'
 import { fork, type Random } from './random'
 

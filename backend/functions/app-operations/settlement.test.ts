@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
 import { type Backend, clientFor, newPerson, type Person, startTestBackend, takeWallets } from '../../testing'
 import { newSale, openShop, type Shop } from '../sync-terminal-data/fixtures'
-import type { SaleItem } from '../sync-terminal-data/syncSale'
+import type { SaleItem } from '../sync-terminal-data/sales/syncSale'
 
 let backend: Backend
 let shop: Shop

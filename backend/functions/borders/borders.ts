@@ -16,7 +16,7 @@ import {
   trustDevice,
 } from '../../testing'
 import { asker, newSale, openShop, type Shop } from '../sync-terminal-data/fixtures'
-import type { SaleItem } from '../sync-terminal-data/syncSale'
+import type { SaleItem } from '../sync-terminal-data/sales/syncSale'
 
 /*
  * A company that knows the ids of another one's rows and sends them wherever an id can be sent. Actions, functions and

@@ -4,7 +4,7 @@ import type { Sql } from '../../db/database'
 import type { FunctionCall } from '../runtime/define'
 import { Refusal } from '../runtime/define'
 import { type Place, placeOf, terminalAuth } from '../runtime/terminals'
-import type { TillStaff } from '../sync-terminal-data/staffCode'
+import type { TillStaff } from '../sync-terminal-data/staff/staffCode'
 
 /** A texted code lives for ten minutes, and the first one may have gone to a number with a wrong digit. */
 const AT_TILL_MINUTES = 20

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { isEasyPin } from '../../../src/shared/easyPin'
 import type { Sql } from '../../db/database'
 import { type FunctionCall, Refusal } from '../runtime/define'
-import { countGuess } from '../sync-terminal-data/staffCode'
+import { countGuess } from '../sync-terminal-data/staff/staffCode'
 
 const staffCode = (pattern: RegExp, text: string) =>
   z

@@ -1,4 +1,4 @@
-import type { SaleItem } from '../sync-terminal-data/syncSale'
+import type { SaleItem } from '../sync-terminal-data/sales/syncSale'
 import type { World } from './company'
 import type { Product } from './goods'
 import { cents } from './money'

@@ -1,5 +1,5 @@
-import { existsSync, readdirSync } from 'node:fs'
-import { join } from 'node:path'
+import { readdirSync, readFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { Hono } from 'hono'
 import { addressOf } from '../../address'
@@ -9,14 +9,19 @@ import { runFunction } from './run'
 
 const FUNCTIONS_DIR = join(import.meta.dirname, '..')
 
-/** One file, or one folder with an index, for each function. Names come from here, never from a request's path. */
+const FUNCTION = /^export default serverFunction\(/m
+
+/**
+ * One file of any room for each function, or a folder whose `index.ts` is one. Names come from here, never from a request's
+ * path.
+ */
 export function functionFiles(folder: string): Map<string, string> {
   const files = new Map<string, string>()
-  for (const entry of readdirSync(folder, { withFileTypes: true })) {
-    const index = join(folder, entry.name, 'index.ts')
-    if (entry.isDirectory() && existsSync(index)) files.set(entry.name, index)
-    const name = /^([a-z0-9-]+)\.ts$/.exec(entry.name)?.[1]
-    if (entry.isFile() && name) files.set(name, join(folder, entry.name))
+  for (const entry of readdirSync(folder, { withFileTypes: true, recursive: true })) {
+    const file = join(entry.parentPath, entry.name)
+    const name =
+      entry.name === 'index.ts' ? basename(entry.parentPath) : /^([a-z0-9-]+)\.ts$/.exec(entry.name)?.[1]
+    if (name && FUNCTION.test(readFileSync(file, 'utf8'))) files.set(name, file)
   }
   return files
 }

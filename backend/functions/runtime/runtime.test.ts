@@ -5,7 +5,7 @@ import { type Backend, clientFor, messagesTo, serviceClient, startTestBackend } 
 
 let backend: Backend
 beforeAll(async () => {
-  backend = await startTestBackend({ functionsDir: join(import.meta.dirname, 'fixtures') })
+  backend = await startTestBackend({ functionsDir: join(import.meta.dirname, '../../testFunctions') })
   await backend.context.db.exec('create table trials (what text)')
 })
 beforeEach(() => backend.context.db.exec('truncate trials, internal.outbox'))

@@ -11,7 +11,7 @@ import {
   trustDevice,
 } from '../../testing'
 import type { Refused } from './refused'
-import type { SaleItem } from './syncSale'
+import type { SaleItem } from './sales/syncSale'
 
 /** A shop with ten of each of its products, and a till at which its manager stands; nobody is signed in to the office. */
 export async function openShop(backend: Backend) {

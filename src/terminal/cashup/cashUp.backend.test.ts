@@ -6,7 +6,7 @@ import { addDays, endOfTradingDayIso, sastDateString, startOfTradingDayIso } fro
 import { newDevice, signInTerminal } from '@/testing/device'
 import { till } from '@/testing/tillClient'
 import { newSale, openShop, type Shop } from '../../../backend/functions/sync-terminal-data/fixtures'
-import type { SaleItem } from '../../../backend/functions/sync-terminal-data/syncSale'
+import type { SaleItem } from '../../../backend/functions/sync-terminal-data/sales/syncSale'
 import { type Backend, clientFor, startTestBackend } from '../../../backend/testing'
 import { backendNow } from '../backendClock'
 import { mirrorClosureToCache } from '../history/closureCache'

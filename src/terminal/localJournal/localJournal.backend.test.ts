@@ -3,7 +3,7 @@ import { addDays, sastDateString, startOfTradingDayIso } from '@/shared/tradingD
 import { newDevice, signInTerminal } from '@/testing/device'
 import { till } from '@/testing/tillClient'
 import { newSale, openShop, type Shop } from '../../../backend/functions/sync-terminal-data/fixtures'
-import type { SaleItem } from '../../../backend/functions/sync-terminal-data/syncSale'
+import type { SaleItem } from '../../../backend/functions/sync-terminal-data/sales/syncSale'
 import { type Backend, startTestBackend } from '../../../backend/testing'
 import { queueOfflinePayout, registerDrawerPayout } from '../cashup/offlineDrawerPayouts'
 import { mirrorSaleToCache } from '../history/mirrorSale'

@@ -20,6 +20,7 @@ export const columnsOf = (phone: boolean, tenantId?: string): DataColumn<Listed>
   {
     key: 'full_name',
     header: 'Name',
+    width: 188,
     searchable: true,
     cell: (member) => (
       <span className="inline-flex max-w-full items-center gap-2.5 align-middle">
@@ -35,13 +36,13 @@ export const columnsOf = (phone: boolean, tenantId?: string): DataColumn<Listed>
   {
     key: 'email',
     header: 'Email',
-    width: 216,
+    width: 226,
     hideOnPhone: 'entirely',
     searchable: (member) => (hasMailbox(member) ? member.email : ''),
     cell: (member) =>
       hasMailbox(member) ? member.email : <Badge variant="outline">PIN-only cashier (no email)</Badge>,
   },
-  { key: 'phone', header: 'Phone', width: 140, hideOnPhone: 'entirely', cell: ({ phone }) => phone || '-' },
+  { key: 'phone', header: 'Phone', width: 136, hideOnPhone: 'entirely', cell: ({ phone }) => phone || '-' },
   {
     key: 'status',
     header: 'Status',
@@ -53,7 +54,7 @@ export const columnsOf = (phone: boolean, tenantId?: string): DataColumn<Listed>
   {
     key: 'role',
     header: 'Role',
-    width: 190,
+    width: 176,
     hideOnPhone: true,
     // Of all people a page is sorted by the database, where the role stands in another table.
     sortable: tenantId !== undefined,

@@ -88,7 +88,8 @@ function Count({ shift, closesShift, onCancel }: CountProps) {
       {error && <LoadError what="What the drawer should hold" error={error} onRetry={refetch} />}
       <div className="mt-auto grid grid-cols-1 gap-3">
         <Summary drawer={drawer} result={result} />
-        <div className="flex gap-2">
+        {/* The sums above scroll where a pay-out or a failure makes them longer. */}
+        <div className="flex gap-2 bg-card md:sticky md:bottom-0">
           <Button variant="outline" className="h-18 px-4" disabled={isSaving} onClick={onCancel}>
             Cancel
           </Button>
@@ -152,7 +153,7 @@ function Summary({ drawer, result }: { drawer?: Drawer; result?: CountResult }) 
   const row = 'flex items-baseline justify-between gap-3'
   const amount = (value: number | undefined) => (value === undefined ? '…' : money(value))
   return (
-    <dl className="grid gap-1 tabular-nums">
+    <dl className="grid gap-0.5 tabular-nums">
       <div className={cn(row, 'text-muted-foreground text-sm')}>
         <dt>Opening Float</dt>
         <dd>{amount(drawer?.openingFloat)}</dd>
@@ -174,7 +175,7 @@ function Summary({ drawer, result }: { drawer?: Drawer; result?: CountResult }) 
       <div
         className={cn(
           row,
-          'font-semibold text-4xl tracking-tight low:text-2xl',
+          'font-semibold text-3xl tracking-tight low:text-2xl',
           cash && varianceColour(cash.variance),
         )}
       >

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { money } from '@/shared/officeText'
 import {
   AlertDialog,
   AlertDialogContent,
@@ -47,7 +48,7 @@ export function WhatsNext() {
           <AlertDialogDescription asChild>
             <div className="grid gap-3">
               <p className="tabular-nums">
-                Counted R{cash.counted.toFixed(2)} vs expected R{cash.expected.toFixed(2)} (variance{' '}
+                Counted {money(cash.counted)} vs expected {money(cash.expected)} (variance{' '}
                 <span className={cn('whitespace-nowrap', cash.variance < 0 && 'text-destructive')}>
                   {signedAmount(cash.variance, 'R0.00')}
                 </span>

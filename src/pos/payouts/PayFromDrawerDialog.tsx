@@ -116,7 +116,7 @@ function PayFromDrawer({ branchId, terminalId, given, onClose }: PayFromDrawerPr
                 <Skeleton className="h-24" />
               ))}
           </div>
-          <div className="grid content-start gap-2.5">
+          <div className="grid content-start gap-1.5">
             <PayoutFields form={form} onChange={change} accounts={accounts.data} />
           </div>
           <div className="flex gap-2">

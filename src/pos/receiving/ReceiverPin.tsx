@@ -10,12 +10,13 @@ interface ReceiverPinProps {
   /** What was typed before this opened. Whoever may receive goods by it isn't asked again. */
   typed: string
   onReceiver: (receiver: Receiver) => void
+  onCancel: () => void
 }
 
 /** No code is shorter. */
 const SHORTEST_CODE = 3
 
-export function ReceiverPin({ branchId, typed, onReceiver }: ReceiverPinProps) {
+export function ReceiverPin({ branchId, typed, onReceiver, onCancel }: ReceiverPinProps) {
   const [pin, setPin] = useState('')
   const [refusal, setRefusal] = useState('')
   const [isChecking, setIsChecking] = useState(typed.length >= SHORTEST_CODE)
@@ -65,9 +66,14 @@ export function ReceiverPin({ branchId, typed, onReceiver }: ReceiverPinProps) {
         {refusal}
       </p>
       <PinKeypad value={pin} onChange={change} disabled={isChecking} />
-      <Button className="h-14 text-lg" disabled={isChecking || !pin} onClick={submit}>
-        {isChecking ? 'Checking…' : 'Continue'}
-      </Button>
+      <div className="grid grid-cols-2 gap-2">
+        <Button variant="outline" className="h-14 text-lg" onClick={onCancel}>
+          Cancel
+        </Button>
+        <Button className="h-14 text-lg" disabled={isChecking || !pin} onClick={submit}>
+          {isChecking ? 'Checking…' : 'Continue'}
+        </Button>
+      </div>
     </section>
   )
 }

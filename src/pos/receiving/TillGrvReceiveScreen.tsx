@@ -51,7 +51,9 @@ function Receiving({ typed, guard, onClose }: ReceivingProps) {
       {!isOnline && (
         <Alert title="No connection">Receiving needs a connection — stock and ledger post online only.</Alert>
       )}
-      {branchId && !desk && <ReceiverPin branchId={branchId} typed={typed} onReceiver={setReceiver} />}
+      {branchId && !desk && (
+        <ReceiverPin branchId={branchId} typed={typed} onReceiver={setReceiver} onCancel={onClose} />
+      )}
       {desk && !grvId && <EasyGrv desk={desk} guard={guard} onCancel={onClose} onCreated={setGrvId} />}
       {desk && grvId && <ReceiveDraft desk={desk} grvId={grvId} guard={guard} onClose={onClose} />}
     </>

@@ -1,5 +1,5 @@
 import { LoaderCircle } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { PinKeypad } from '@/terminal/staff/PinKeypad'
 import { Button } from '@/ui/Button'
 import { notify } from '@/ui/toast'
@@ -17,6 +17,7 @@ interface PhoneCodeEntryProps {
 
 export function PhoneCodeEntry({ sentTo, isVerifying, onVerify, onChangeNumber }: PhoneCodeEntryProps) {
   const [code, setCode] = useState('')
+  const field = useRef<HTMLInputElement>(null)
   const isComplete = code.length === CODE_LENGTH
   async function verify() {
     if (!isComplete) {
@@ -25,6 +26,8 @@ export function PhoneCodeEntry({ sentTo, isVerifying, onVerify, onChangeNumber }
     }
     await onVerify(code)
     setCode('')
+    // The button that was pressed has been disabled, and with it the focus has gone.
+    field.current?.focus()
   }
   return (
     <div className="grid gap-3">
@@ -33,6 +36,7 @@ export function PhoneCodeEntry({ sentTo, isVerifying, onVerify, onChangeNumber }
       </label>
       <DigitField
         data-secret
+        ref={field}
         id="check-code"
         placeholder="------"
         value={code}

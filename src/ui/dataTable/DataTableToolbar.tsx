@@ -85,11 +85,14 @@ export function DataTableToolbar<Row>(props: DataTableToolbarProps<Row>) {
       {/* Buttons may need a line of their own there, and the dots would stand alone on it. */}
       {phone && tools && <div className="ml-auto flex">{tools}</div>}
       {children}
-      <p role="status" className="ml-auto text-muted-foreground text-xs tabular-nums max-sm:sr-only">
-        {found && countText(found)}
-      </p>
-      {!phone && tools}
-      {actions}
+      {/* Together, so that the main button stays at the right where they need a line of their own. */}
+      <div className="ml-auto flex flex-wrap items-center justify-end gap-2 max-sm:contents">
+        <p role="status" className="text-muted-foreground text-xs tabular-nums max-sm:sr-only">
+          {found && countText(found)}
+        </p>
+        {!phone && tools}
+        {actions}
+      </div>
     </div>
   )
 }

@@ -94,6 +94,26 @@ test('at a till with a full house nothing lies under anything else', async ({ pa
   await goBack(page)
 
   await press(order(page), 'More')
+  await press(page, 'Pay from Drawer')
+  const payout = page.getByRole('dialog')
+  await payout.getByRole('combobox', { name: 'Petty cash account' }).click()
+  await page.getByRole('option', { name: /^Office petty cash/ }).click()
+  await payout.getByLabel('Amount (R)').fill('20')
+  await payout.getByLabel('Reason').fill('Milk')
+  await expectAllInSight(page, 'Pay from Drawer')
+  await expectAllInSight(page, 'Pay from Drawer', {
+    atHand: ['Log pay-out'],
+    sizes: [
+      [1366, 768],
+      [1024, 768],
+    ],
+  })
+  await press(payout, 'Log pay-out')
+  await expect(payout.getByText('Total Paid Out')).toBeVisible()
+  await goBack(page)
+
+  // Its sums are longest after a pay-out.
+  await press(order(page), 'More')
   await press(page, 'Cash Up')
   await expect(page.getByText('Expected Cash in Drawer')).toBeVisible()
   await expectAllInSight(page, 'Cash count', { atHand: ['Submit Cash Count'] })

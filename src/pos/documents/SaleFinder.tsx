@@ -30,6 +30,8 @@ interface SaleFinderProps extends SaleSearch, SaleListActions {
   placeholder: string
   /** When nothing is like what was asked for. */
   noneText: string
+  /** Why they can't be looked for without a line, where they can't. */
+  offlineText?: string
   /** Leaves out what nobody can choose here. */
   isOffered?: (sale: FoundSale) => boolean
   /** Draws what was found, where a plain list isn't enough. */
@@ -48,6 +50,7 @@ export function SaleFinder({
   sources,
   placeholder,
   noneText,
+  offlineText,
   isOffered = () => true,
   list: List = SaleList,
   ...actions
@@ -120,7 +123,7 @@ export function SaleFinder({
         />
       </div>
       <div className="min-h-0 overflow-y-auto overscroll-contain">
-        {error && !sales && <Unread what="The sales" error={error} onRetry={refetch} />}
+        {error && !sales && <Unread what="The sales" why={offlineText} error={error} onRetry={refetch} />}
         {!sales && !error && [0, 1, 2, 3, 4].map((at) => <Skeleton key={at} className="mb-2 h-15" />)}
         {sales?.length === 0 && <EmptyState icon={Receipt} title={noneText} />}
         {sales && sales.length > 0 && <List sales={sales} {...actions} />}

@@ -5,6 +5,7 @@ import { SaleFinder } from '../documents/SaleFinder'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { SHEET } from '../payment/sheet'
 import { useTillDialog, useTillState } from '../till/useTill'
+import { REFUNDS_NEED_A_LINE } from './giveRefund'
 import { RefundSale } from './RefundSale'
 import { SalesToRefund } from './SalesToRefund'
 
@@ -54,6 +55,7 @@ function Refund({ branchId, onOpenChange }: RefundProps) {
               branchId={branchId}
               placeholder="Search by order number..."
               noneText="No completed sales found"
+              offlineText={REFUNDS_NEED_A_LINE}
               // What has been given back already doesn't come back once more.
               isOffered={(sale) => !isCreditNote(sale)}
               list={SalesToRefund}

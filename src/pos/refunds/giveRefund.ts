@@ -14,6 +14,9 @@ import { type Refund, refundLines, takeIntoCart } from './refundCart'
 import { isWithoutLines, type Picks, type RefundableSale } from './refundChoice'
 import { whereRefundIs } from './whereRefundIs'
 
+export const REFUNDS_NEED_A_LINE =
+  'Refunds need an internet connection — they affect the ledger and stock and must be validated by the server.'
+
 export type RefundTender = RefundRequest['tender']
 
 export const TENDERS: Record<RefundTender, string> = { cash: 'Cash', card: 'Card', voucher: 'Voucher' }
@@ -46,8 +49,7 @@ export async function chooseRefund(
 ): Promise<ChosenRefund | null> {
   if (!navigator.onLine) {
     notify.error('Offline', {
-      description:
-        'Refunds need an internet connection — they affect the ledger and stock and must be validated by the server.',
+      description: REFUNDS_NEED_A_LINE,
     })
     return null
   }

@@ -222,12 +222,12 @@ it('puts the present sale aside for a quote, and sells the quote once', async ()
     `insert into pos_tables (branch_id, table_number) values ($1, '5') returning id, table_number`,
     tenant.branchId,
   )
-  till.change('sale', { selectedTable: table! })
+  till.change('sale', { orderType: 'dine-in', selectedTable: table! })
   ringUp('Burger', 95)
   const [open] = await list()
   expect(await loadQuote(till, open!)).toBe(true)
   // Saved there, the quote would be on the bill of the guests who had the burger.
-  expect(till.read().sale.selectedTable).toBeNull()
+  expect(till.read().sale).toMatchObject({ orderType: 'takeaway', selectedTable: null })
   expect(till.cart.readCart().lines).toMatchObject([{ name: 'Screws', quantity: 1000 }])
   const held = () => rowsOf('select cart_data from held_orders where branch_id = $1', tenant.branchId)
   await vi.waitFor(async () => expect(await held()).toMatchObject([{ cart_data: [{ name: 'Burger' }] }]))

@@ -10,6 +10,7 @@ import type { NewCartLine } from '../cart/cartLine'
 import { DISCOUNT_CAP } from '../cart/totals'
 import { addLineToSale } from '../till/addLine'
 import { isCartInUse, leaveTable, putCartAside } from '../till/holdCart'
+import { chooseOrderType } from '../till/saleOperations'
 import type { Till } from '../till/till'
 import { auditAtTill } from '../till/tillAudit'
 import { allowAtTill } from '../till/tillRights'
@@ -98,10 +99,13 @@ export async function loadQuote(till: Till, quote: OpenQuote): Promise<boolean> 
   }
   const promised = await read(true)
   if (!promised || !(await allowQuotedPrices(till, quote, promised))) return false
-  const hadOrder = isCartInUse(till)
+  const wasAtTable = till.read().sale.selectedTable !== null && isCartInUse(till)
   if (!(await putCartAside(till, 'Quote recalled'))) return false
-  // What was put aside is the table's: its guests would else be billed for the quote too.
-  if (hadOrder) leaveTable(till)
+  if (wasAtTable) {
+    // The order that was put aside is the table's, and its guests would else be billed for the quote too.
+    leaveTable(till)
+    chooseOrderType(till, 'takeaway')
+  }
   // Only now is it accepted: a manager who was asked may have refused its prices.
   const lines = await read(false)
   if (!lines) return false

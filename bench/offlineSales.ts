@@ -5,8 +5,8 @@ import { type Backend, startTestBackend, trustDevice } from '../backend/testing'
 import { randomFrom } from '../drills/random'
 import { openShop, ringUp, type Shop } from '../drills/shop'
 import { findBrowser } from '../scripts/browser'
-import { type OfflineSaleRecord, readOfflineSale } from '../src/pos/sale/offlineSale'
-import { tableRows } from '../src/pos/sale/testRows'
+import { type OfflineSaleRecord, readOfflineSale } from '../src/sale/offlineSale'
+import { tableRows } from '../src/sale/testRows'
 import type { Figure } from './run'
 
 const ROOT = fileURLToPath(new URL('..', import.meta.url))

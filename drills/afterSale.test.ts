@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import type { PaymentChoice } from '@/pos/sale/tender'
-import type { ActionFields, ActionName } from '@/terminal/terminalProxy'
+import type { ActionFields, ActionName } from '@/device/terminalProxy'
+import type { PaymentChoice } from '@/sale/tender'
 import { type Backend, enterCode, startTestBackend, takeWallets, trustDevice } from '../backend/testing'
 import { newDevice } from './device'
 import { type Random, randomFrom } from './random'
@@ -59,8 +59,8 @@ const loadTill = async () => ({
   ...(await import('@/terminal/cashup/expectedTenders')),
   ...(await import('@/terminal/cashup/offlineDrawerPayouts')),
   ...(await import('@/pos/vouchers/owedVouchers')),
-  ...(await import('@/terminal/terminalProxy')),
-  ...(await import('@/terminal/terminalAuth')),
+  ...(await import('@/device/terminalProxy')),
+  ...(await import('@/device/terminalAuth')),
 })
 
 type Device = ReturnType<typeof newDevice>

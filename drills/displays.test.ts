@@ -34,7 +34,7 @@ const loadTill = async () => ({
   ...(await import('@/pos/till/signIn')),
   ...(await import('@/pos/till/testTill')),
   ...(await import('@/terminal/session/tillLine')),
-  ...(await import('@/terminal/terminalSession')),
+  ...(await import('@/device/terminalSession')),
 })
 const loadDisplay = () => import('@/customer-screens/display/followTill')
 

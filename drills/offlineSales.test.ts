@@ -1,6 +1,6 @@
 import { openDB } from 'idb'
 import { afterAll, beforeAll, describe, it } from 'vitest'
-import type { QueuedSale } from '@/terminal/queue/queueRecords'
+import type { QueuedSale } from '@/device/queue/queueRecords'
 import { type Backend, clientFor, startTestBackend } from '../backend/testing'
 import { expectAllArrived } from './arrived'
 import { type Device, type Fate, newDevice, type Tab } from './device'

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import type { QueuedSale } from '@/terminal/queue/queueRecords'
+import type { QueuedSale } from '@/device/queue/queueRecords'
 import { type Backend, startTestBackend, takeWallets, trustDevice } from '../backend/testing'
 import { isDead, newDevice } from './device'
 import { type Random, randomFrom } from './random'
@@ -51,7 +51,7 @@ const loadTill = async () => ({
   ...(await import('@/pos/completion/settleSale')),
   ...(await import('@/pos/completion/submitPayment')),
   ...(await import('@/pos/completion/paymentUnderWay')),
-  ...(await import('@/pos/sale/splitSale')),
+  ...(await import('@/sale/splitSale')),
   ...(await import('@/pos/completion/owedSlips')),
   ...(await import('@/pos/till/autosave')),
   ...(await import('@/pos/till/testTill')),

@@ -60,7 +60,7 @@ const loadTill = async () => ({
   ...(await import('@/pos/till/testTill')),
   ...(await import('@/terminal/catalogue/freshCatalogue')),
   ...(await import('@/terminal/catalogue/offlineExtras')),
-  ...(await import('@/terminal/catalogue/storedExtras')),
+  ...(await import('@/device/storedExtras')),
 })
 
 /** A page whose sockets break and come back with its line. */

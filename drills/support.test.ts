@@ -108,7 +108,7 @@ const load = async () => ({
   ...(await import('@/terminal/remote-support/hostMirror')),
   ...(await import('@/terminal/remote-support/supportSession')),
   ...(await import('@/terminal/session/tillLine')),
-  ...(await import('@/terminal/terminalSession')),
+  ...(await import('@/device/terminalSession')),
 })
 
 /** Lines of pages, which can be cut one by one. */

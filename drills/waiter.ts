@@ -21,10 +21,10 @@ const load = async () => ({
   ...(await import('@/pos/kitchen/sendToKitchen')),
   ...(await import('@/pos/open-orders/loadOrder')),
   ...(await import('@/pos/open-orders/saveOrder')),
-  ...(await import('@/pos/sale/splitSale')),
+  ...(await import('@/sale/splitSale')),
   ...(await import('@/pos/till/holdCart')),
-  ...(await import('@/terminal/catalogue/storedExtras')),
-  ...(await import('@/terminal/terminalAuth')),
+  ...(await import('@/device/storedExtras')),
+  ...(await import('@/device/terminalAuth')),
 })
 
 type Modules = Awaited<ReturnType<typeof load>>

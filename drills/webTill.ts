@@ -6,7 +6,7 @@ import type { Random } from './random'
 import type { Shop } from './shop'
 
 const loadTill = async () => ({
-  ...(await import('@/dayend/kdsUsage')),
+  ...(await import('@/device/kitchen/kdsUsage')),
   ...(await import('@/pos/completion/owedSlips')),
   ...(await import('@/pos/completion/paymentUnderWay')),
   ...(await import('@/pos/completion/settleSale')),
@@ -21,8 +21,8 @@ const loadTill = async () => ({
   ...(await import('@/pos/till/autosave')),
   ...(await import('@/pos/till/saleOperations')),
   ...(await import('@/pos/till/testTill')),
-  ...(await import('@/terminal/terminalAuth')),
-  ...(await import('@/terminal/terminalProxy')),
+  ...(await import('@/device/terminalAuth')),
+  ...(await import('@/device/terminalProxy')),
 })
 
 export interface World {

@@ -10,49 +10,11 @@ import { dirname, join, normalize } from 'node:path'
 const FLOORS: Record<string, readonly string[]> = {
   helpers: ['shared'],
   controls: ['ui'],
-  core: [
-    'core',
-    'site/SiteInApplication',
-    'site/SiteLink',
-    'site/brand',
-    'site/images',
-    'site/legal/acceptedDocuments',
-  ],
+  core: ['core'],
   'sign-in': ['auth'],
-  'cart and sale': ['pos/cart', 'pos/sale', 'terminal/activityLog'],
-  'what a device is and holds': [
-    'backoffice/options',
-    'terminal/backendClock',
-    'terminal/cashup/cachedReconciliations',
-    'terminal/cashup/drawerPayouts',
-    'terminal/catalogue/storedExtras',
-    'terminal/history',
-    'terminal/lastStaff',
-    'terminal/pastDay/captureAudit',
-    'terminal/pastDay/historicalDayCapture',
-    'terminal/proxy/answers',
-    'terminal/queue/pendingHint',
-    'terminal/queue/queueRecords',
-    'terminal/queue/uploadErrors',
-    'terminal/queue/uploadLock',
-    'terminal/session/posSessionCache',
-    'terminal/settings/terminalSettings',
-    'terminal/settings/useTerminalSettings',
-    'terminal/staff',
-    'terminal/terminalAuth',
-    'terminal/terminalProxy',
-    'terminal/terminalSession',
-  ],
-  'what pages ask of the frame': [
-    'backoffice/approvals/approvals',
-    'backoffice/navigation',
-    'backoffice/onboarding/checklist',
-    'backoffice/onboarding/whoSetsUp',
-    'backoffice/permissions',
-    'backoffice/place',
-    'backoffice/tabs',
-    'reports/output',
-  ],
+  'cart and sale': ['sale'],
+  'what a device is and holds': ['device'],
+  'what pages ask of the frame': ['frame'],
   'day end': ['dayend'],
   printing: ['printing'],
   'what a terminal does': ['terminal'],
@@ -80,7 +42,7 @@ const FLOORS: Record<string, readonly string[]> = {
 }
 
 /** The types of server functions come in through these, which know what may be asked. */
-const BACKEND_TYPES = ['core/serverFunctions', 'patrons/app/appOperations', 'terminal/terminalProxy']
+const BACKEND_TYPES = ['core/serverFunctions', 'patrons/app/appOperations', 'device/terminalProxy']
 
 /** They look into every floor. */
 const OUTSIDE = /\.test(-d)?\.tsx?$|^(testing|ui\/gallery)\//

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { brotliDecompressSync } from 'node:zlib'
-import { ACCEPTED_DOCUMENTS } from '../../src/site/legal/acceptedDocuments'
+import { ACCEPTED_DOCUMENTS } from '../../src/core/site/acceptedDocuments'
 import type { Backend } from '../server'
 import type { Sql } from './database'
 

@@ -1,4 +1,4 @@
-import { ACCEPTED_DOCUMENTS } from '../../src/site/legal/acceptedDocuments'
+import { ACCEPTED_DOCUMENTS } from '../../src/core/site/acceptedDocuments'
 import type { Sql } from '../db/database'
 import { recordAcceptances } from '../functions/legal/recordAcceptances'
 import {

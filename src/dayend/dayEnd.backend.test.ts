@@ -1,9 +1,10 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { mirrorClosureToCache } from '@/device/history/closureCache'
+import { readBranchUsesKds } from '@/device/kitchen/kdsUsage'
+import { waitsForManager } from '@/device/queue/queueRecords'
+import { decideOnPin } from '@/device/staff/managerOverride'
 import { addDays, sastDateString } from '@/shared/tradingDay'
-import { mirrorClosureToCache } from '@/terminal/history/closureCache'
-import { waitsForManager } from '@/terminal/queue/queueRecords'
-import { decideOnPin } from '@/terminal/staff/managerOverride'
 import { newDevice, signInTerminal } from '@/testing/device'
 import { till } from '@/testing/tillClient'
 import {
@@ -17,7 +18,6 @@ import {
 import { readDayEnd } from './closeDay'
 import { getDayEndTerminalLock, setDayEndTerminalLock } from './dayEndTerminalLock'
 import { closingTime, recordLocalDayEndTombstone, refreshDayEndTombstones } from './dayEndTombstones'
-import { readBranchUsesKds } from './kdsUsage'
 import {
   allowQueuedClosure,
   getQueuedClosures,

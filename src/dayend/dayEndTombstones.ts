@@ -1,11 +1,11 @@
 import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { Row } from '@/core/writes'
+import { backendNow } from '@/device/backendClock'
+import { listCachedClosures } from '@/device/history/closureCache'
+import type { QueuedDayEndClosure } from '@/device/queue/queueRecords'
+import { selectWithProxyFallback } from '@/device/terminalProxy'
 import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
-import { backendNow } from '@/terminal/backendClock'
-import { listCachedClosures } from '@/terminal/history/closureCache'
-import type { QueuedDayEndClosure } from '@/terminal/queue/queueRecords'
-import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { clearDayEndLocksOfBranch } from './dayEndTerminalLock'
 
 /**

@@ -1,22 +1,22 @@
 import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
-import { isCallerRefused } from '@/shared/failures/failures'
-import { clientOperationId } from '@/shared/ids'
-import type { TradingDate } from '@/shared/tradingDay'
-import { withTimeout } from '@/shared/withTimeout'
 import {
   type CachedClosure,
   listCachedClosures,
   mirrorClosureToCache,
   removeClosureFromCache,
-} from '@/terminal/history/closureCache'
-import { notePending } from '@/terminal/queue/pendingHint'
-import type { DayEndClosure, QueuedDayEndClosure, SyncCounts } from '@/terminal/queue/queueRecords'
-import type { Approver } from '@/terminal/staff/managerOverride'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { selectWithProxyFallback } from '@/terminal/terminalProxy'
-import { readTerminalSession } from '@/terminal/terminalSession'
+} from '@/device/history/closureCache'
+import { notePending } from '@/device/queue/pendingHint'
+import type { DayEndClosure, QueuedDayEndClosure, SyncCounts } from '@/device/queue/queueRecords'
+import type { Approver } from '@/device/staff/managerOverride'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { selectWithProxyFallback } from '@/device/terminalProxy'
+import { readTerminalSession } from '@/device/terminalSession'
+import { isCallerRefused } from '@/shared/failures/failures'
+import { clientOperationId } from '@/shared/ids'
+import type { TradingDate } from '@/shared/tradingDay'
+import { withTimeout } from '@/shared/withTimeout'
 import {
   closingTime,
   getLocalDayEndTombstone,

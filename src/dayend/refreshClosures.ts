@@ -1,9 +1,9 @@
 import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { listCachedClosures, storeClosures } from '@/device/history/closureCache'
+import { selectWithProxyFallback } from '@/device/terminalProxy'
 import { backendNow } from '@/shared/backendClock'
 import { sastDateString } from '@/shared/tradingDay'
-import { listCachedClosures, storeClosures } from '@/terminal/history/closureCache'
-import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { isClosureCoveredByTombstone, refreshDayEndTombstones } from './dayEndTombstones'
 
 const DAY_MS = 24 * 60 * 60 * 1000

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { getLatestClosure, mirrorClosureToCache } from '@/device/history/closureCache'
 import { addDays, sastDateString } from '@/shared/tradingDay'
-import { getLatestClosure, mirrorClosureToCache } from '@/terminal/history/closureCache'
 import { isAnythingWaiting } from '@/terminal/queue/drainAll'
 import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'

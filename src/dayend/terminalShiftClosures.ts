@@ -1,7 +1,7 @@
 import { offlineStorage, requestIndexedDBRepair, STORES } from '@/core/offline/offlineStorage'
+import type { ActionFields } from '@/device/terminalProxy'
 import { randomText } from '@/shared/ids'
 import type { TradingDate } from '@/shared/tradingDay'
-import type { ActionFields } from '@/terminal/terminalProxy'
 
 /** What the till knows when it closes a shift with a Z-read. */
 export interface ShiftClose {

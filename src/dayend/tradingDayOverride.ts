@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { type ActionFields, askForBranch, selectWithProxyFallback } from '@/device/terminalProxy'
 import { sastDateString, type TradingDate } from '@/shared/tradingDay'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionFields, askForBranch, selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { isClosedOnDate, readCachedTradingSchedule } from './tradingSchedule'
 
 /** A manager let a branch trade on a day on which it is closed. */

@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import type { Row } from '@/core/writes'
+import { selectWithProxyFallback } from '@/device/terminalProxy'
 import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
-import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 
 export interface ClosedRange {
   from?: TradingDate | null

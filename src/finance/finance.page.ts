@@ -1,5 +1,5 @@
 import { Wallet } from 'lucide-react'
-import { officePage } from '@/backoffice/tabs/officePage'
+import { officePage } from '@/frame/tabs/officePage'
 import { keepsSomeBook } from './ledger/keptByUser'
 
 export default [

@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { createContext, type ReactNode, useContext, useMemo, useState } from 'react'
-import { managesAt } from '@/backoffice/permissions/managesAt'
-import type { Rights } from '@/backoffice/permissions/rightsWatch'
-import { useOwnRights } from '@/backoffice/permissions/useOwnRights'
 import { branchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
+import { managesAt } from '@/frame/permissions/managesAt'
+import type { Rights } from '@/frame/permissions/rightsWatch'
+import { useOwnRights } from '@/frame/permissions/useOwnRights'
 import type { HrRight } from './hrSections'
 
 /** Where the last choice is kept in this browser, and what stands there for head office. */

@@ -1,5 +1,5 @@
 import { Users } from 'lucide-react'
-import { officePage } from '@/backoffice/tabs/officePage'
+import { officePage } from '@/frame/tabs/officePage'
 import { HR_SECTIONS } from './hrSections'
 
 export default officePage({

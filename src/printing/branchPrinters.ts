@@ -1,5 +1,5 @@
+import { logTerminalActivity } from '@/core/activityLog/activityLog'
 import type { Row } from '@/core/writes'
-import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
 
 export type BranchPrinter = Row<'branch_printers'>
 

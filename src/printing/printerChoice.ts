@@ -6,11 +6,11 @@ import {
   ServerFunctionError,
 } from '@/core/serverFunctions'
 import { type ClientKind, getClientKind } from '@/core/shell/platform'
+import { notePending } from '@/device/queue/pendingHint'
+import type { SyncCounts } from '@/device/queue/queueRecords'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { readTerminalSession } from '@/device/terminalSession'
 import { newId } from '@/shared/ids'
-import { notePending } from '@/terminal/queue/pendingHint'
-import type { SyncCounts } from '@/terminal/queue/queueRecords'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { readTerminalSession } from '@/terminal/terminalSession'
 import { type BranchPrinter, cacheBranchPrinters, loadCachedBranchPrinters } from './branchPrinters'
 
 /*

@@ -1,5 +1,5 @@
 import { isAndroidTerminal } from '@/core/shell/platform'
-import { readTerminalSession } from '@/terminal/terminalSession'
+import { readTerminalSession } from '@/device/terminalSession'
 import { type BranchPrinter, loadCachedBranchPrinters } from './branchPrinters'
 import { isInstalled } from './installedPrinters'
 import { systemNameOf } from './kitchen/slipPrinter'

@@ -1,6 +1,6 @@
 import { getPublicOrigin } from '@/auth/publicOrigin'
 import type { Row } from '@/core/writes'
-import type { ReceiptData } from '@/pos/sale/receiptData'
+import type { ReceiptData } from '@/sale/receiptData'
 import { addressOnReceipt, type ReceiptTemplate } from './receiptTemplate'
 
 /*

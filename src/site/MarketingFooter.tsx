@@ -1,8 +1,8 @@
 import { Phone } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { logoWhiteBlueUrl } from './brand'
+import { logoWhiteBlueUrl } from '@/core/site/brand'
+import { SiteLink } from '@/core/site/SiteLink'
 import { OPERATOR_DETAILS } from './operator'
-import { SiteLink } from './SiteLink'
 
 const COLUMNS = [
   {

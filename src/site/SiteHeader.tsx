@@ -1,8 +1,8 @@
 import { Menu, X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { logoWhiteBlueUrl } from '@/core/site/brand'
+import { SiteLink } from '@/core/site/SiteLink'
 import { cn } from '@/ui/cn'
-import { logoWhiteBlueUrl } from './brand'
-import { SiteLink } from './SiteLink'
 import { siteButton } from './siteButton'
 
 const NAV_LINKS = [

@@ -1,8 +1,8 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { createMemoryRouter, RouterProvider } from 'react-router'
 import { afterEach, expect, it } from 'vitest'
+import { SiteInApplication } from '@/core/site/SiteInApplication'
 import { MarketingFooter } from './MarketingFooter'
-import { SiteInApplication } from './SiteInApplication'
 
 afterEach(() => window.history.replaceState(null, '', '/'))
 

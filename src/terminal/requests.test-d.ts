@@ -1,5 +1,5 @@
 import { callServerFunction } from '@/core/serverFunctions'
-import { askForBranch } from './terminalProxy'
+import { askForBranch } from '@/device/terminalProxy'
 
 /** Compiled and never run: `npm run check` fails as soon as pages and tills could send or read just anything. */
 export async function wrongRequests() {

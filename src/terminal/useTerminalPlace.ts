@@ -1,6 +1,6 @@
 import type { PartialPlace } from '@/core/place'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { readTerminalSession } from './terminalSession'
+import { readTerminalSession } from '@/device/terminalSession'
 
 /**
  * The branch and company that this device works for. A till normally has nobody signed in to the back office, and then

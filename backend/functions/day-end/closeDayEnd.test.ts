@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import type { ActionReply } from '../../../src/terminal/terminalProxy'
+import type { ActionReply } from '../../../src/device/terminalProxy'
 import { openBook } from '../../schema/openSchema'
 import { type Backend, clientFor, newPerson, startServerBackend } from '../../testing'
 import { asker, newSale, openShop, type Shop } from '../sync-terminal-data/fixtures'

@@ -1,5 +1,5 @@
 import type { Row } from '../../../src/core/writes'
-import type { OrderLine } from '../../../src/pos/sale/openOrder'
+import type { OrderLine } from '../../../src/sale/openOrder'
 import { modifierNames } from '../../../src/shared/modifierNames'
 import { multiplyMoney, roundCents } from '../../../src/shared/money'
 import type { Sql } from '../../db/database'

@@ -1,4 +1,4 @@
-import type { SaleSyncPayload } from '../../../src/pos/sale/saleRows'
+import type { SaleSyncPayload } from '../../../src/sale/saleRows'
 import type { Sql } from '../../db/database'
 import type { Place } from '../runtime/terminals'
 

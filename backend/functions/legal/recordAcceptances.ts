@@ -1,5 +1,5 @@
+import { ACCEPTED_DOCUMENTS } from '../../../src/core/site/acceptedDocuments'
 import { sha256Hex } from '../../../src/shared/stableJson'
-import { ACCEPTED_DOCUMENTS } from '../../../src/site/legal/acceptedDocuments'
 import { CONSUMER_RIGHTS } from '../../../src/site/legal/texts/consumerRights'
 import { INDEMNITY_POLICY } from '../../../src/site/legal/texts/indemnityPolicy'
 import { POPIA_MANUAL } from '../../../src/site/legal/texts/popiaManual'

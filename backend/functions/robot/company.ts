@@ -1,4 +1,4 @@
-import type { ActionFields, ActionName, ActionReply } from '../../../src/terminal/terminalProxy'
+import type { ActionFields, ActionName, ActionReply } from '../../../src/device/terminalProxy'
 import type { AskCall } from '../runtime/define'
 import { type Doors, Refused } from './doors'
 import type { Findings } from './findings'

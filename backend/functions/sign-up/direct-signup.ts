@@ -1,7 +1,7 @@
 import { z } from 'zod'
+import { ACCEPTED_DOCUMENTS } from '../../../src/core/site/acceptedDocuments'
 import { normalizePhoneE164 } from '../../../src/shared/phone'
 import { type PlanOffer, signUpOffer } from '../../../src/shared/planOffer'
-import { ACCEPTED_DOCUMENTS } from '../../../src/site/legal/acceptedDocuments'
 import type { Sql } from '../../db/database'
 import { noteForPartner } from '../../partner/events'
 import { mailProof, mustBeWithinLimits } from '../codes/addressProof'

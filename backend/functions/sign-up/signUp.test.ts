@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { ACCEPTED_DOCUMENTS } from '../../../src/site/legal/acceptedDocuments'
+import { ACCEPTED_DOCUMENTS } from '../../../src/core/site/acceptedDocuments'
 import { type Backend, clientFor, messagesTo, newPerson, newTenant, startTestBackend } from '../../testing'
 import { runTimedJob, TIMED_JOBS } from '../../timedJobs'
 

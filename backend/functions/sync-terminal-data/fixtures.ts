@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import type { TerminalAuth } from '../../../src/terminal/terminalAuth'
-import type { ActionFields, ActionName, ActionReply } from '../../../src/terminal/terminalProxy'
+import type { TerminalAuth } from '../../../src/device/terminalAuth'
+import type { ActionFields, ActionName, ActionReply } from '../../../src/device/terminalProxy'
 import {
   type Backend,
   type Client,

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import type { OfflineWaiter } from '../../../src/terminal/staff/offlineRoster'
+import type { OfflineWaiter } from '../../../src/device/staff/offlineRoster'
 import { openBook } from '../../schema/openSchema'
 import {
   type Backend,

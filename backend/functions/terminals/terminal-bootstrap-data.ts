@@ -1,6 +1,6 @@
 import { z } from 'zod'
+import type { SessionParts } from '../../../src/device/posSessionCache'
 import { chooseReceiptTemplate, type ReceiptTemplate } from '../../../src/printing/receiptTemplate'
-import type { SessionParts } from '../../../src/terminal/session/posSessionCache'
 import { serverFunction } from '../runtime/define'
 import { terminalAuth, trustedTerminal } from '../runtime/terminals'
 import { modifierCatalogue } from './modifierCatalogue'

@@ -1,4 +1,4 @@
-import { CODE_ITERATIONS, deriveStaffCode, newCodeSalt } from '../../../src/terminal/staff/staffCodes'
+import { CODE_ITERATIONS, deriveStaffCode, newCodeSalt } from '../../../src/device/staff/staffCodes'
 import type { Sql } from '../../db/database'
 import { serverFunction } from '../runtime/define'
 import { terminalAuth, trustedTerminal } from '../runtime/terminals'

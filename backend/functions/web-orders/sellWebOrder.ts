@@ -1,4 +1,4 @@
-import type { OrderLine } from '../../../src/pos/sale/openOrder'
+import type { OrderLine } from '../../../src/sale/openOrder'
 import type { Sql } from '../../db/database'
 import { completePaid } from '../external-orders/completePaid'
 import { saveTab } from '../external-orders/saveTab'

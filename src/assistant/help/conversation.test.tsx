@@ -17,7 +17,7 @@ const backend = vi.hoisted(() => ({
 vi.mock('@/core/portal/PortalProvider', () => ({
   usePortalContext: () => ({ context: { type: 'branch', tenantId: 'c1', branchId: 'b1' } }),
 }))
-vi.mock('@/backoffice/navigation/useNavigation', () => ({ useCanOpen: () => () => true }))
+vi.mock('@/frame/navigation/useNavigation', () => ({ useCanOpen: () => () => true }))
 vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ userRole: 'branch_manager' }) }))
 vi.mock('@/core/backendClient', () => ({
   backendClient: {

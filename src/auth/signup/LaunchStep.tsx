@@ -1,6 +1,6 @@
 import { type FormEvent, type ReactNode, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
-import { ACCEPTED_DOCUMENTS } from '@/site/legal/acceptedDocuments'
+import { ACCEPTED_DOCUMENTS } from '@/core/site/acceptedDocuments'
 import { Button } from '@/ui/Button'
 import { Checkbox } from '@/ui/Checkbox'
 import { Facts } from '@/ui/Facts'

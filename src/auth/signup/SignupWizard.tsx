@@ -1,6 +1,6 @@
 import { Building2, CreditCard, Rocket, SearchCheck, User } from 'lucide-react'
 import { type FormEvent, useEffect, useRef, useState } from 'react'
-import { FULL_LOGO_URL } from '@/site/brand'
+import { FULL_LOGO_URL } from '@/core/site/brand'
 import { Button } from '@/ui/Button'
 import { PageHeading } from '@/ui/PageHeading'
 import { StepRow } from '@/ui/StepRow'

@@ -1,8 +1,8 @@
 import { backendClient } from '@/core/backendClient'
 import { callServerFunction, type FunctionInput, type FunctionReply } from '@/core/serverFunctions'
+import { ACCEPTED_DOCUMENTS } from '@/core/site/acceptedDocuments'
 import { newId } from '@/shared/ids'
 import { type BillingCycle, type PlanOffer, signUpOffer } from '@/shared/planOffer'
-import { ACCEPTED_DOCUMENTS } from '@/site/legal/acceptedDocuments'
 
 export interface SignupForm {
   full_name: string

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
+import { ADMIN_NAV_MENU } from '@/frame/navigation/adminMenu'
+import { BRANCH_NAV_MENU } from '@/frame/navigation/branchMenu'
+import { CUSTOMER_NAV_MENU } from '@/frame/navigation/customerMenu'
 import { ACADEMY_ARTICLES } from '../../../backend/seed/academy'
-import { ADMIN_NAV_MENU } from '../navigation/adminMenu'
-import { BRANCH_NAV_MENU } from '../navigation/branchMenu'
-import { CUSTOMER_NAV_MENU } from '../navigation/customerMenu'
 
 const SCREENS = Object.values(
   import.meta.glob<string>(['/src/**/*.{ts,tsx}', '!/src/**/*.test.{ts,tsx}'], {

@@ -1,9 +1,9 @@
 import { backendClient } from '@/core/backendClient'
 import { RowChangedError } from '@/core/writes'
+import { ANSWER_WITHIN_MS, APPROVAL_TYPE_LABELS, actOnApprovalRequest } from '@/frame/approvals'
 import { titled } from '@/shared/capitals'
 import { dateTime } from '@/shared/officeText'
 import type { RowOf } from '@/ui/DataTable'
-import { ANSWER_WITHIN_MS, APPROVAL_TYPE_LABELS, actOnApprovalRequest } from './approvals'
 
 export type Action = 'approved' | 'rejected'
 

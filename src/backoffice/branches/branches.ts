@@ -2,11 +2,11 @@ import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import { callServerFunction } from '@/core/serverFunctions'
 import { saveRow } from '@/core/writes'
+import { type Rights, runsCompany } from '@/frame/permissions/rightsWatch'
 import { z } from '@/shared/zod'
 import type { RowSource } from '@/ui/dataTable/backendRows'
 import type { FormValues } from '@/ui/record/formValues'
 import type { RecordChange } from '@/ui/record/useRecordForm'
-import { type Rights, runsCompany } from '../permissions/rightsWatch'
 import { sentDetails, vatNumberRule } from '../settings/legalDetails'
 
 export interface ListedBranch {

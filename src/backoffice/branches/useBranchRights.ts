@@ -1,7 +1,7 @@
 import { isOperatorRole } from '@/core/session/operatorRole'
-import type { PermissionKey } from '../permissions/permissionCatalogue'
-import { mayAdminister } from '../permissions/rightsWatch'
-import { useOwnRights } from '../permissions/useOwnRights'
+import type { PermissionKey } from '@/frame/permissions/permissionCatalogue'
+import { mayAdminister } from '@/frame/permissions/rightsWatch'
+import { useOwnRights } from '@/frame/permissions/useOwnRights'
 import { keepsBranches } from './branches'
 
 /** The backend asks again; here it spares people buttons that would refuse them, which differ from branch to branch. */

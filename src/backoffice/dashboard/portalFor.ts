@@ -1,6 +1,6 @@
 import type { PortalScope } from '@/core/portal/portalScope'
 import { isOperatorRole } from '@/core/session/operatorRole'
-import type { PortalKind } from '../tabs/officePage'
+import type { PortalKind } from '@/frame/tabs/officePage'
 
 const HEAD_OFFICE_ROLES = [
   ...['customer_admin', 'franchisee_admin', 'regional_manager'],

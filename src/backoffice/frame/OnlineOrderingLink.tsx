@@ -2,11 +2,11 @@ import { useQuery } from '@tanstack/react-query'
 import { ArrowRightLeft } from 'lucide-react'
 import { Link } from 'react-router'
 import { backendClient } from '@/core/backendClient'
+import { useCanOpen } from '@/frame/navigation/useNavigation'
+import { tabPath } from '@/frame/tabs/officePage'
 import { buttonVariants } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Tooltip } from '@/ui/Tooltip'
-import { useCanOpen } from '../navigation/useNavigation'
-import { tabPath } from '../tabs/officePage'
 
 const INTEGRATION = tabPath('integration')
 

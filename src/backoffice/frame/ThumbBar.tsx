@@ -1,10 +1,10 @@
 import { House, Menu, Search } from 'lucide-react'
 import { Link } from 'react-router'
+import { useEntryOfPage } from '@/frame/navigation/currentPage'
+import { openModulePalette } from '@/frame/navigation/modulePaletteState'
+import { tabPath } from '@/frame/tabs/officePage'
 import { cn } from '@/ui/cn'
 import { useSidebar } from '@/ui/Sidebar'
-import { useEntryOfPage } from '../navigation/currentPage'
-import { openModulePalette } from '../navigation/modulePaletteState'
-import { tabPath } from '../tabs/officePage'
 
 const OVERVIEW = tabPath('overview')
 

@@ -1,10 +1,10 @@
 import { Eye, EyeOff } from 'lucide-react'
 import { deleteRow } from '@/core/writes'
+import type { ModuleSetting, NavigationModule } from '@/frame/navigation/moduleVisibility'
 import { Button } from '@/ui/Button'
 import { useSave } from '@/ui/record/useSave'
 import { Select } from '@/ui/Select'
 import { Switch } from '@/ui/Switch'
-import type { ModuleSetting, NavigationModule } from '../navigation/moduleVisibility'
 import { GATE_OPTIONS, type ModuleChoice, type ModulePlace, saveModuleChoice } from './moduleSettings'
 
 const REFRESHED = { refresh: ['module_visibility_settings'] }

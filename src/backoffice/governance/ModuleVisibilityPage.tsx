@@ -4,6 +4,19 @@ import { useState } from 'react'
 import { branchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
+import {
+  canBeHidden,
+  listNavigationModules,
+  type ModuleScope,
+  readModuleSettings,
+  settingAt,
+} from '@/frame/navigation/moduleVisibility'
+import { getMenuForPortal } from '@/frame/navigation/navigation'
+import { isAdministratorRole } from '@/frame/permissions/rightsWatch'
+import { useMayDecide } from '@/frame/permissions/useMayDecide'
+import { NoticeCard } from '@/frame/tabs/NoticeCard'
+import { type PortalKind, tabPath } from '@/frame/tabs/officePage'
+import { hasOfficePage } from '@/frame/tabs/officeTabs'
 import { groupBy } from '@/shared/groupBy'
 import { Field } from '@/ui/Field'
 import { LoadError } from '@/ui/LoadError'
@@ -12,19 +25,6 @@ import { Section } from '@/ui/Section'
 import { Select } from '@/ui/Select'
 import { Skeleton } from '@/ui/Skeleton'
 import { TabbedSections } from '@/ui/TabbedSections'
-import {
-  canBeHidden,
-  listNavigationModules,
-  type ModuleScope,
-  readModuleSettings,
-  settingAt,
-} from '../navigation/moduleVisibility'
-import { getMenuForPortal } from '../navigation/navigation'
-import { isAdministratorRole } from '../permissions/rightsWatch'
-import { useMayDecide } from '../permissions/useMayDecide'
-import { NoticeCard } from '../tabs/NoticeCard'
-import { type PortalKind, tabPath } from '../tabs/officePage'
-import { hasOfficePage } from '../tabs/officeTabs'
 import { ModuleLine } from './ModuleLine'
 
 const MENU_OF: Record<ModuleScope, PortalKind> = { hq: 'customer', branch: 'branch' }

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { readModuleSettings } from '@/frame/navigation/moduleVisibility'
 import { type Backend, clientFor, newPerson, newTenant, startTestBackend } from '../../../backend/testing'
-import { readModuleSettings } from '../navigation/moduleVisibility'
 import { saveModuleChoice } from './moduleSettings'
 import { readSharing, type SharingMode, saveDefaultMode, saveStoreMode, sharingAt } from './sharing'
 

@@ -1,6 +1,6 @@
 import { backendClient } from '@/core/backendClient'
-import type { ModuleScope } from '../navigation/moduleVisibility'
-import { ALL_PERMISSION_KEYS } from '../permissions/permissionCatalogue'
+import type { ModuleScope } from '@/frame/navigation/moduleVisibility'
+import { ALL_PERMISSION_KEYS } from '@/frame/permissions/permissionCatalogue'
 
 /** What a module can be kept for, in the order in which it is offered. */
 export const MODULE_GATE_PERMISSIONS = [

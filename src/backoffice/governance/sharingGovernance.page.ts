@@ -1,6 +1,6 @@
 import { Network } from 'lucide-react'
-import { isManagerRole } from '@/backoffice/permissions/useMayManage'
-import { officePage } from '@/backoffice/tabs/officePage'
+import { isManagerRole } from '@/frame/permissions/useMayManage'
+import { officePage } from '@/frame/tabs/officePage'
 
 export default officePage({
   key: 'sharing-governance',

@@ -1,5 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Link } from 'react-router'
+import { useCanOpen } from '@/frame/navigation/useNavigation'
+import { tabPath } from '@/frame/tabs/officePage'
 import { day, money } from '@/shared/officeText'
 import { sastTimeString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
@@ -14,8 +16,6 @@ import {
   DialogTitle,
 } from '@/ui/Dialog'
 import { type Fact, Facts } from '@/ui/Facts'
-import { useCanOpen } from '../navigation/useNavigation'
-import { tabPath } from '../tabs/officePage'
 import { type Closure, readTenders } from './cashUps'
 import { Variance } from './Variance'
 

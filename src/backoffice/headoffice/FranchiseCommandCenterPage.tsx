@@ -1,7 +1,7 @@
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { isCommandCentre } from '@/frame/tabs/officeTabs'
+import { useTabPlace } from '@/frame/tabs/useTabPlace'
 import { BackOfficeLayout } from '../frame/BackOfficeLayout'
-import { isCommandCentre } from '../tabs/officeTabs'
-import { useTabPlace } from '../tabs/useTabPlace'
 import { FranchiseOverview } from './FranchiseOverview'
 import { HeadOfficeTabRouter } from './HeadOfficeTabRouter'
 

@@ -1,10 +1,10 @@
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { useCompanyOptions } from '../options/useCompanyOptions'
-import { ModuleNotEnabled } from '../tabs/ModuleNotEnabled'
-import type { TabPlace } from '../tabs/officePage'
-import { findTab } from '../tabs/officeTabs'
-import { TabNotAvailableNotice } from '../tabs/TabNotAvailableNotice'
-import { TabPage } from '../tabs/TabPage'
+import { useCompanyOptions } from '@/device/options/useCompanyOptions'
+import { ModuleNotEnabled } from '@/frame/tabs/ModuleNotEnabled'
+import type { TabPlace } from '@/frame/tabs/officePage'
+import { findTab } from '@/frame/tabs/officeTabs'
+import { TabNotAvailableNotice } from '@/frame/tabs/TabNotAvailableNotice'
+import { TabPage } from '@/frame/tabs/TabPage'
 
 /** The page of a head office that the address names. */
 export function HeadOfficeTabRouter({ place }: { place: TabPlace }) {

@@ -1,5 +1,7 @@
 import { useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useOpenAt } from '@/frame/place/usePlaceInAddress'
+import { tabPath } from '@/frame/tabs/officePage'
 import { count, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { SearchField } from '@/ui/dataTable/DataTableToolbar'
@@ -9,8 +11,6 @@ import { Skeleton } from '@/ui/Skeleton'
 import { State } from '@/ui/State'
 import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { usePrinting } from '@/ui/usePrinting'
-import { useOpenAt } from '../place/usePlaceInAddress'
-import { tabPath } from '../tabs/officePage'
 import { averageOf, type StoreSales, sumOf } from './companySales'
 
 const RISKS = [

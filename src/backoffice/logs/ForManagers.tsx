@@ -1,8 +1,8 @@
 import { Lock } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useAuth } from '@/core/session/AuthProvider'
-import { managerLevel } from '@/terminal/staff/managerRights'
-import { NoticeCard } from '../tabs/NoticeCard'
+import { managerLevel } from '@/device/staff/managerRights'
+import { NoticeCard } from '@/frame/tabs/NoticeCard'
 
 /** The row rules give others no line of the logs, and an empty log would say that nothing has happened. */
 export function ForManagers({ children }: { children: ReactNode }) {

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { type FormEvent, useState } from 'react'
 import { callServerFunction } from '@/core/serverFunctions'
+import { rememberWhoSetsUp } from '@/frame/onboarding/whoSetsUp'
 import { isEasyPin } from '@/shared/easyPin'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
@@ -14,7 +15,6 @@ import { type IssuedCredentials, resetTerminalPassword, type Terminal } from '..
 import { useCredentialsMail } from '../terminals/useCredentialsMail'
 import { useLaunch } from '../terminals/useLaunch'
 import { readFirstTill } from './firstTill'
-import { rememberWhoSetsUp } from './whoSetsUp'
 
 /** The till that came with the company, and the code that lets its owner in there. */
 export function FirstTillCard({ tenantId, userId }: { tenantId: string; userId: string }) {

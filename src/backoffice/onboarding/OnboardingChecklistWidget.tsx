@@ -3,6 +3,7 @@ import { PartyPopper, Rocket, X } from 'lucide-react'
 import { useState } from 'react'
 import { Link } from 'react-router'
 import { useAuth } from '@/core/session/AuthProvider'
+import { finishOnboarding, ONBOARDING_STEPS, openSteps } from '@/frame/onboarding/checklist'
 import { failureText } from '@/shared/failures/failures'
 import {
   AlertDialog,
@@ -17,7 +18,6 @@ import { Button, buttonVariants } from '@/ui/Button'
 import { Card } from '@/ui/Card'
 import { Progress } from '@/ui/Progress'
 import { notify } from '@/ui/toast'
-import { finishOnboarding, ONBOARDING_STEPS, openSteps } from './checklist'
 import { CHECKLIST_KEY, useChecklist } from './useChecklist'
 
 const FAREWELLS = {

@@ -9,12 +9,12 @@ import {
   Users,
   Warehouse,
 } from 'lucide-react'
+import type { OnboardingStep, StepKey } from '@/frame/onboarding/checklist'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Card } from '@/ui/Card'
 import { cn } from '@/ui/cn'
 import { Tooltip } from '@/ui/Tooltip'
-import type { OnboardingStep, StepKey } from './checklist'
 
 const ICONS: Record<StepKey, LucideIcon> = {
   add_product: Package,

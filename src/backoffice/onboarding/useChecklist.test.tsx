@@ -1,12 +1,12 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { renderHook } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
-import { readChecklist } from './checklist'
+import { readChecklist } from '@/frame/onboarding/checklist'
 import { useChecklist } from './useChecklist'
 
 const session = vi.hoisted(() => ({ user: { id: 'naledi' } }))
 vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => session }))
-vi.mock('./checklist', () => ({
+vi.mock('@/frame/onboarding/checklist', () => ({
   readChecklist: vi.fn(),
   withFirstSale: async (checklist: unknown) => checklist,
 }))

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useAuth } from '@/core/session/AuthProvider'
+import { readChecklist, withFirstSale } from '@/frame/onboarding/checklist'
 import { storedJson } from '@/shared/stored'
-import { readChecklist, withFirstSale } from './checklist'
 
 export const CHECKLIST_KEY = 'onboarding-checklist'
 

@@ -1,4 +1,4 @@
-import { PERMISSION_CATALOGUE } from '@/backoffice/permissions/permissionCatalogue'
+import { PERMISSION_CATALOGUE } from '@/frame/permissions/permissionCatalogue'
 import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/Accordion'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'

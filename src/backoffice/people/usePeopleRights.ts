@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
-import { mayAdminister, readRights, worksAt } from '@/backoffice/permissions/rightsWatch'
 import { backendClient } from '@/core/backendClient'
 import type { PartialPlace } from '@/core/place'
 import { useAuth } from '@/core/session/AuthProvider'
 import { isOperatorRole } from '@/core/session/operatorRole'
+import { mayAdminister, readRights, worksAt } from '@/frame/permissions/rightsWatch'
 
 /** The backend asks again; here it spares people buttons that would refuse them. */
 export function usePeopleRights({ tenantId, branchId }: PartialPlace) {

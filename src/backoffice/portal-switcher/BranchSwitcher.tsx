@@ -3,11 +3,11 @@ import { ChevronsUpDown } from 'lucide-react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { useAuth } from '@/core/session/AuthProvider'
+import { useScopeSwitch } from '@/frame/navigation/useNavigation'
+import { readRights, worksAt } from '@/frame/permissions/rightsWatch'
 import { Button } from '@/ui/Button'
 import { Menu, MenuContent, MenuRadioGroup, MenuRadioItem, MenuTrigger } from '@/ui/Menu'
 import { portalFor } from '../dashboard/portalFor'
-import { useScopeSwitch } from '../navigation/useNavigation'
-import { readRights, worksAt } from '../permissions/rightsWatch'
 import { readBranches } from './portalChoices'
 
 /** A branch's id is never this. */

@@ -4,12 +4,12 @@ import { Link } from 'react-router'
 import { callServerFunction } from '@/core/serverFunctions'
 import { useAuth } from '@/core/session/AuthProvider'
 import { isOperatorRole } from '@/core/session/operatorRole'
+import { useCanOpen } from '@/frame/navigation/useNavigation'
+import { tabPath } from '@/frame/tabs/officePage'
 import { count } from '@/shared/officeText'
 import { buttonVariants } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { Tooltip } from '@/ui/Tooltip'
-import { useCanOpen } from '../navigation/useNavigation'
-import { tabPath } from '../tabs/officePage'
 
 const ASK_EVERY_MS = 5 * 60_000
 export const LOW_SMS_BALANCE = 50

@@ -2,12 +2,12 @@ import { ChevronRight, Globe } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useLocation, useNavigate, useSearchParams } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useEntryOfPage } from '@/frame/navigation/currentPage'
+import { getMenuForPortal } from '@/frame/navigation/navigation'
+import { useScopeSwitch } from '@/frame/navigation/useNavigation'
+import { tabPath } from '@/frame/tabs/officePage'
+import { findTab } from '@/frame/tabs/officeTabs'
 import { cn } from '@/ui/cn'
-import { useEntryOfPage } from '../navigation/currentPage'
-import { getMenuForPortal } from '../navigation/navigation'
-import { useScopeSwitch } from '../navigation/useNavigation'
-import { tabPath } from '../tabs/officePage'
-import { findTab } from '../tabs/officeTabs'
 
 interface Crumb {
   key: string

@@ -12,8 +12,10 @@ vi.mock('@/core/session/AuthProvider', () => ({
 vi.mock('@/core/portal/PortalProvider', () => ({
   usePortalContext: () => ({ context: { type: 'customer', tenantId: 't1' } }),
 }))
-vi.mock('../options/useCompanyOptions', () => ({ useCompanyOptions: () => ({ isEnabled: () => true }) }))
-vi.mock('../navigation/useModuleVisibility', () => ({
+vi.mock('@/device/options/useCompanyOptions', () => ({
+  useCompanyOptions: () => ({ isEnabled: () => true }),
+}))
+vi.mock('@/frame/navigation/useModuleVisibility', () => ({
   useModuleVisibility: () => ({ isVisibleHere: (key: string) => key !== 'products' }),
 }))
 vi.mock('./globalSearch', () => ({

@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { PRODUCT_QUERIES, setProductActive } from '@/catalogue/products/products'
 import { useMenuLock } from '@/catalogue/products/useMenuLock'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useMayManage } from '@/frame/permissions/useMayManage'
 import { counted } from '@/shared/counted'
 import { Alert } from '@/ui/Alert'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
@@ -12,7 +13,6 @@ import { State } from '@/ui/State'
 import { Switch } from '@/ui/Switch'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { notify } from '@/ui/toast'
-import { useMayManage } from '../permissions/useMayManage'
 import {
   hideItems,
   type MenuDepartment,

@@ -4,10 +4,10 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { useAuth } from '@/core/session/AuthProvider'
+import { isAdministratorRole } from '@/frame/permissions/rightsWatch'
 import { EmptyState } from '@/ui/EmptyState'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { LEADS_AWAY, useAddress } from '@/ui/useAddress'
-import { isAdministratorRole } from '../permissions/rightsWatch'
 import { FIRST_SECTION, SETTINGS_SECTIONS } from './settingsSections'
 
 const SECTIONS = SETTINGS_SECTIONS.map(({ load, ...section }) => ({

@@ -1,6 +1,6 @@
 import { backendClient } from '@/core/backendClient'
+import { ACCEPTED_DOCUMENTS } from '@/core/site/acceptedDocuments'
 import { reachedRow } from '@/core/writes'
-import { ACCEPTED_DOCUMENTS } from '@/site/legal/acceptedDocuments'
 
 export async function readLegalConsents(userId: string) {
   const [{ data: profile }, { data: acceptances }] = await Promise.all([

@@ -1,5 +1,5 @@
 import { readRow } from '@/core/writes'
-import { readRights, runsCompany } from '../permissions/rightsWatch'
+import { readRights, runsCompany } from '@/frame/permissions/rightsWatch'
 
 /** The company, and whether the user may change what holds for all of it: franchisees only see it. */
 export async function readOwnCompany(tenantId: string, userId: string) {

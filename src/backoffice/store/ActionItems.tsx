@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
+import { useCanOpen } from '@/frame/navigation/useNavigation'
 import { cn } from '@/ui/cn'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'
-import { useCanOpen } from '../navigation/useNavigation'
 import { type ActionItem, actionItems, type BranchFigures } from './branchFigures'
 
 export function ActionItems({ figures }: { figures: BranchFigures | undefined }) {

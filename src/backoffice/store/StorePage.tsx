@@ -1,7 +1,7 @@
 import { lazy, Suspense } from 'react'
+import { findTab } from '@/frame/tabs/officeTabs'
+import { useTabPlace } from '@/frame/tabs/useTabPlace'
 import { BackOfficeLayout } from '../frame/BackOfficeLayout'
-import { findTab } from '../tabs/officeTabs'
-import { useTabPlace } from '../tabs/useTabPlace'
 import { StoreOverview } from './StoreOverview'
 import { StoreTabRouter } from './StoreTabRouter'
 

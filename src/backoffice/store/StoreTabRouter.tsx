@@ -1,7 +1,7 @@
-import { useCompanyOptions } from '../options/useCompanyOptions'
-import { ModuleNotEnabled } from '../tabs/ModuleNotEnabled'
-import type { OfficeTab, TabPlace } from '../tabs/officePage'
-import { TabPage } from '../tabs/TabPage'
+import { useCompanyOptions } from '@/device/options/useCompanyOptions'
+import { ModuleNotEnabled } from '@/frame/tabs/ModuleNotEnabled'
+import type { OfficeTab, TabPlace } from '@/frame/tabs/officePage'
+import { TabPage } from '@/frame/tabs/TabPage'
 
 /** The page of a branch that the address names. */
 export function StoreTabRouter({ tab, place }: { tab: OfficeTab; place: TabPlace }) {

@@ -1,7 +1,7 @@
 import { ShieldCheck } from 'lucide-react'
 import { Link } from 'react-router'
-import { NoticeCard } from '../tabs/NoticeCard'
-import { tabPath } from '../tabs/officePage'
+import { NoticeCard } from '@/frame/tabs/NoticeCard'
+import { tabPath } from '@/frame/tabs/officePage'
 
 export default function TerminalSalesNotice() {
   return (

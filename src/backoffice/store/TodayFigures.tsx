@@ -1,10 +1,10 @@
 import { Banknote, Package, Receipt, RotateCcw, Scale, ShoppingBasket } from 'lucide-react'
 import { BalanceHealthTile } from '@/dayend/audit/BalanceHealthTile'
+import { useCanOpen } from '@/frame/navigation/useNavigation'
+import { tabPath } from '@/frame/tabs/officePage'
 import { count, money } from '@/shared/officeText'
 import { Skeleton } from '@/ui/Skeleton'
 import { StatCard, type StatCardProps, StatRow } from '@/ui/StatCard'
-import { useCanOpen } from '../navigation/useNavigation'
-import { tabPath } from '../tabs/officePage'
 import {
   type BranchFigures,
   CASH_TOLERANCE,

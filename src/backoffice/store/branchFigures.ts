@@ -1,8 +1,8 @@
 import { backendClient } from '@/core/backendClient'
+import { tabPath } from '@/frame/tabs/officePage'
 import { counted } from '@/shared/counted'
 import { money } from '@/shared/officeText'
 import type { TradingDate } from '@/shared/tradingDay'
-import { tabPath } from '../tabs/officePage'
 
 interface Sums {
   total: number

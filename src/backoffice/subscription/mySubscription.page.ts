@@ -1,6 +1,6 @@
 import { CreditCard } from 'lucide-react'
-import { runsCompany } from '@/backoffice/permissions/rightsWatch'
-import { officePage } from '@/backoffice/tabs/officePage'
+import { runsCompany } from '@/frame/permissions/rightsWatch'
+import { officePage } from '@/frame/tabs/officePage'
 
 export default officePage({
   key: 'my-subscription',

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { activeBranchesOf } from '@/core/companyBranches'
 import { useAuth } from '@/core/session/AuthProvider'
+import { markOnboardingStep } from '@/frame/onboarding/checklist'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { DialogBody, DialogFooter } from '@/ui/Dialog'
@@ -8,7 +9,6 @@ import { Field } from '@/ui/Field'
 import { useSave } from '@/ui/record/useSave'
 import { SearchSelect } from '@/ui/SearchSelect'
 import { Select } from '@/ui/Select'
-import { markOnboardingStep } from '../onboarding/checklist'
 import { createTerminal, type IssuedCredentials, type TerminalKind } from './terminals'
 
 const KINDS = [

@@ -1,7 +1,7 @@
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { tabPath } from '@/frame/tabs/officePage'
 import { RecordPage } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
-import { tabPath } from '../tabs/officePage'
 import { TerminalSettingsEditor } from './settings/TerminalSettingsEditor'
 import { readTerminalWithSettings } from './settings/terminalSettingsRecord'
 import { TerminalsOfScope } from './TerminalsOfScope'

@@ -1,5 +1,5 @@
 import { Monitor } from 'lucide-react'
-import { officePage } from '@/backoffice/tabs/officePage'
+import { officePage } from '@/frame/tabs/officePage'
 
 export default officePage({
   key: 'terminals',

@@ -2,7 +2,7 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { Rights } from '../permissions/rightsWatch'
+import type { Rights } from '@/frame/permissions/rightsWatch'
 import { TerminalsOfScope } from './TerminalsOfScope'
 
 const update = vi.hoisted(() => vi.fn())

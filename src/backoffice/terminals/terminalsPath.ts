@@ -1,4 +1,4 @@
-import { tabPath } from '../tabs/officePage'
+import { tabPath } from '@/frame/tabs/officePage'
 
 /** In the address of head office's page. "branch" would lead to the back office of the branch itself. */
 export const STORE = 'store'

@@ -1,6 +1,6 @@
-import { managerLevel } from '@/terminal/staff/managerRights'
-import { mayAdminister } from '../permissions/rightsWatch'
-import { useOwnRights } from '../permissions/useOwnRights'
+import { managerLevel } from '@/device/staff/managerRights'
+import { mayAdminister } from '@/frame/permissions/rightsWatch'
+import { useOwnRights } from '@/frame/permissions/useOwnRights'
 
 /** The backend asks again; here it spares people buttons that would refuse them, which differ from branch to branch. */
 export function useTerminalRights(tenantId?: string) {

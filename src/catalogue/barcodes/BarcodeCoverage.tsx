@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Barcode } from 'lucide-react'
-import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { NoticeCard } from '@/frame/tabs/NoticeCard'
 import { count, figure } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import { PageHeader } from '@/ui/PageHeader'

@@ -9,8 +9,8 @@ import CaptureBarcodesPage from './CaptureBarcodes'
 vi.mock('@/core/portal/PortalProvider', () => ({
   usePortalContext: () => ({ context: { tenantId: 'deli' } }),
 }))
-vi.mock('@/backoffice/navigation/useNavigation', () => ({ useTabLink: () => () => undefined }))
-vi.mock('@/backoffice/permissions/useMayManage', () => ({ useMayManage: () => ({ mayManage: true }) }))
+vi.mock('@/frame/navigation/useNavigation', () => ({ useTabLink: () => () => undefined }))
+vi.mock('@/frame/permissions/useMayManage', () => ({ useMayManage: () => ({ mayManage: true }) }))
 vi.mock('@/catalogue/productChoices', () => ({
   searchCompanyProducts: async () => [{ id: 'tea', name: 'Tea', sku: 'T1', category: null }],
 }))

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { usePermission } from '@/backoffice/permissions/usePermissions'
 import { useMenuLock } from '@/catalogue/products/useMenuLock'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
+import { usePermission } from '@/frame/permissions/usePermissions'
 import { Alert } from '@/ui/Alert'
 
 interface ForDistributorsProps {

@@ -1,6 +1,6 @@
-import { createApprovalRequest } from '@/backoffice/approvals/approvals'
 import { backendClient } from '@/core/backendClient'
 import { deleteRow, type Row, saveRow } from '@/core/writes'
+import { createApprovalRequest } from '@/frame/approvals'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 

@@ -1,5 +1,5 @@
 import { Database } from 'lucide-react'
-import { officePage } from '@/backoffice/tabs/officePage'
+import { officePage } from '@/frame/tabs/officePage'
 
 // Both keys keep the page open when the user goes from one to the other.
 const load = () => import('./ImportModulePage')

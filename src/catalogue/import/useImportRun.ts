@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
-import { markOnboardingStep } from '@/backoffice/onboarding/checklist'
+import { markOnboardingStep } from '@/frame/onboarding/checklist'
 import { failureText } from '@/shared/failures/failures'
 import { PRODUCT_QUERIES } from '../products/products'
 import { countsOf } from './ImportResult'

@@ -1,7 +1,7 @@
 import { type QueryKey, useQuery } from '@tanstack/react-query'
 import { Plus } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
-import { useMayManage } from '@/backoffice/permissions/useMayManage'
+import { useMayManage } from '@/frame/permissions/useMayManage'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { TableRow } from '@/ui/dataTable/columns'

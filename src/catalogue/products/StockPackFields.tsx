@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
+import { useCompanyOption } from '@/device/options/useCompanyOptions'
 import { ProductFields } from './ProductFields'
 
 const RECIPE_YIELD: ReadonlySet<string> = new Set(['base_unit', 'pack_qty_base'])

@@ -1,4 +1,4 @@
-import type { CompanyOptionKey } from '@/backoffice/options/companyOptionsRegistry'
+import type { CompanyOptionKey } from '@/device/options/companyOptionsRegistry'
 import { z } from '@/shared/zod'
 import type { SelectOption } from '@/ui/Select'
 

@@ -1,5 +1,5 @@
-import { runsCompany } from '@/backoffice/permissions/rightsWatch'
-import { useOwnRights } from '@/backoffice/permissions/useOwnRights'
+import { runsCompany } from '@/frame/permissions/rightsWatch'
+import { useOwnRights } from '@/frame/permissions/useOwnRights'
 import { Checkbox } from '@/ui/Checkbox'
 import { Field } from '@/ui/Field'
 

@@ -1,10 +1,10 @@
 import { Suspense } from 'react'
 import { useNavigate, useSearchParams } from 'react-router'
-import { tabPath } from '@/backoffice/tabs/officePage'
 import { pathAt } from '@/core/portal/addressedPlace'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
+import { tabPath } from '@/frame/tabs/officePage'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
 
 /** What a branch's kitchen works with, in the order of the tabs. Each loads a page with a heading of its own. */

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { saveRow } from '@/core/writes'
+import { useMayManage } from '@/frame/permissions/useMayManage'
 import { newId } from '@/shared/ids'
 import { dateTime } from '@/shared/officeText'
 import { Button } from '@/ui/Button'

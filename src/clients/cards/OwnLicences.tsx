@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { useExpiringIdentifiers } from '@/backoffice/navigation/useExpiringIdentifiers'
 import { activeBranchesOf } from '@/core/companyBranches'
+import { useExpiringIdentifiers } from '@/frame/navigation/useExpiringIdentifiers'
 import { day } from '@/shared/officeText'
 import { Alert } from '@/ui/Alert'
 import { typeLabel } from '../identifiers/identifiers'

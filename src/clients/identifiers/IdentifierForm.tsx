@@ -1,5 +1,5 @@
-import { useCompanyOptions } from '@/backoffice/options/useCompanyOptions'
 import { saveRow } from '@/core/writes'
+import { useCompanyOptions } from '@/device/options/useCompanyOptions'
 import { DateField } from '@/ui/DateField'
 import { FormCheckbox, FormField } from '@/ui/Form'
 import { Input } from '@/ui/Input'

@@ -1,5 +1,5 @@
-import type { CompanyOptionKey } from '@/backoffice/options/companyOptionsRegistry'
 import { backendClient } from '@/core/backendClient'
+import type { CompanyOptionKey } from '@/device/options/companyOptionsRegistry'
 import { PARTY_IDENTIFIER_TYPES } from '@/sales-documents/paper/identifierTypes'
 import { validateSaIdNumber } from '@/shared/saIdNumber'
 import { z } from '@/shared/zod'

@@ -1,5 +1,5 @@
-import { mayAdminister } from '@/backoffice/permissions/rightsWatch'
-import { useOwnRights } from '@/backoffice/permissions/useOwnRights'
+import { mayAdminister } from '@/frame/permissions/rightsWatch'
+import { useOwnRights } from '@/frame/permissions/useOwnRights'
 
 /** Whether the user sees and keeps identity numbers and licences. Undefined until it is known. */
 export function useIdentifierRight(tenantId: string): boolean | undefined {

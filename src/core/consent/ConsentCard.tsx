@@ -1,6 +1,6 @@
 import { Cookie, ShieldCheck, X } from 'lucide-react'
 import { useState } from 'react'
-import { SiteLink } from '@/site/SiteLink'
+import { SiteLink } from '@/core/site/SiteLink'
 import { Button } from '@/ui/Button'
 import { Switch } from '@/ui/Switch'
 import type { CookieChoice } from './consent'

@@ -1,6 +1,6 @@
 import { lazy, Suspense, useEffect, useState } from 'react'
 import { useLocation } from 'react-router'
-import { SiteInApplication } from '@/site/SiteInApplication'
+import { SiteInApplication } from '@/core/site/SiteInApplication'
 import { isCustomerPage } from '../connectivity/offlinePages'
 import { isTerminalRoute } from '../session/inactivity'
 import { type CookieChoice, saveConsent } from './consent'

@@ -2,8 +2,8 @@ import { backendClient } from '@/core/backendClient'
 import { callServerFunction } from '@/core/serverFunctions'
 import { type CustomerDisplayBridge, type CustomerScreen, getShellBridge } from '@/core/shell/bridge'
 import { isAndroidTerminal } from '@/core/shell/platform'
+import { readTerminalSession } from '@/device/terminalSession'
 import { bootstrapIdentity } from '@/terminal/session/terminalBootstrap'
-import { readTerminalSession } from '@/terminal/terminalSession'
 import { displayAddress } from './displayAddress'
 
 /** The terminal's pairing code, in capitals. */

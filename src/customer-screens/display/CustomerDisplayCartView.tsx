@@ -1,8 +1,8 @@
 import { ShoppingCart } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import { lineAmount } from '@/pos/cart/totals'
-import { perUnit, quantityText } from '@/pos/cart/typedQuantity'
 import type { CustomerDisplayCartLine } from '@/pos/customer-display/messages'
+import { lineAmount } from '@/sale/cart/totals'
+import { perUnit, quantityText } from '@/sale/cart/typedQuantity'
 import { BusinessLogo, DisplayFigure, DisplayScreen, displayAmount } from './DisplayScreen'
 import type { FollowedTill } from './followTill'
 

@@ -1,8 +1,8 @@
-import type { NewCartLine } from '@/pos/cart/cartLine'
 import type { ProductAdd } from '@/pos/grid/useProductAdd'
 import { withModifiers } from '@/pos/lines/chosenLine'
 import { ModifierDialog } from '@/pos/lines/ModifierDialog'
 import type { PosModifierGroup } from '@/pos/lines/modifiers'
+import type { NewCartLine } from '@/sale/cart/cartLine'
 import type { KioskLine } from './kioskOrder'
 
 interface ChoiceDialogProps {

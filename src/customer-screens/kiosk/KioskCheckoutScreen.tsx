@@ -1,6 +1,6 @@
 import { Banknote, CreditCard, type LucideIcon } from 'lucide-react'
-import { itemsText } from '@/pos/cart/itemsText'
-import type { Cart } from '@/pos/cart/useCart'
+import { itemsText } from '@/sale/cart/itemsText'
+import type { Cart } from '@/sale/cart/useCart'
 import { Button } from '@/ui/Button'
 import { Input } from '@/ui/Input'
 import { OnScreenKeys } from '@/ui/OnScreenKeys'

@@ -1,6 +1,6 @@
 import { useCallback, useRef, useState } from 'react'
-import { useCart } from '@/pos/cart/useCart'
 import { sellerVatPercent } from '@/printing/receiptBusiness'
+import { useCart } from '@/sale/cart/useCart'
 import { newId } from '@/shared/ids'
 import { getThumbUrl } from '@/terminal/catalogue/productImageCache'
 import { useCatalogueNews } from '@/terminal/catalogue/useCatalogueRows'

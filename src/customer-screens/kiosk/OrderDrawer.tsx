@@ -1,6 +1,6 @@
 import { Minus, Plus } from 'lucide-react'
-import { lineAmount } from '@/pos/cart/totals'
-import type { Cart } from '@/pos/cart/useCart'
+import { lineAmount } from '@/sale/cart/totals'
+import type { Cart } from '@/sale/cart/useCart'
 import { formatMoney } from '@/shared/money'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogHeader, DialogTitle } from '@/ui/Dialog'

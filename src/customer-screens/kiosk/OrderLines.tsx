@@ -1,5 +1,5 @@
-import type { CartLine } from '@/pos/cart/cartLine'
-import { lineAmount } from '@/pos/cart/totals'
+import type { CartLine } from '@/sale/cart/cartLine'
+import { lineAmount } from '@/sale/cart/totals'
 import { formatMoney } from '@/shared/money'
 import { cn } from '@/ui/cn'
 import { wishesOf } from './kioskOrder'

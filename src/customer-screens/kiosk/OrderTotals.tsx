@@ -1,4 +1,4 @@
-import type { SaleTotals } from '@/pos/cart/totals'
+import type { SaleTotals } from '@/sale/cart/totals'
 import { formatMoney } from '@/shared/money'
 
 export function OrderTotals({ totals, name = 'Total' }: { totals: SaleTotals; name?: string }) {

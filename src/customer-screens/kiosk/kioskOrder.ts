@@ -1,7 +1,7 @@
 import { ServerFunctionError } from '@/core/serverFunctions'
-import type { CartLine } from '@/pos/cart/cartLine'
+import { type ActionFields, type ActionReply, askAtTill } from '@/device/terminalProxy'
 import type { ModifierChoice } from '@/pos/lines/modifiers'
-import { type ActionFields, type ActionReply, askAtTill } from '@/terminal/terminalProxy'
+import type { CartLine } from '@/sale/cart/cartLine'
 
 export type KioskOrderType = 'dinein' | 'takeaway'
 

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import type { Cart } from '@/pos/cart/useCart'
 import { sumAdjustments } from '@/pos/lines/modifiers'
+import type { Cart } from '@/sale/cart/useCart'
 import { roundCents } from '@/shared/money'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import type { usePOSCatalog } from '@/terminal/catalogue/usePOSCatalog'

@@ -1,6 +1,5 @@
 import { getClientKind, isAndroidTerminal } from '@/core/shell/platform'
 import { canNativePrint } from '@/core/shell/printBridge'
-import { lineAmount, type SaleTotals } from '@/pos/cart/totals'
 import { ESC_POS } from '@/printing/escpos/commands'
 import { formatReceiptMoney } from '@/printing/escpos/lines'
 import { qrCode } from '@/printing/escpos/qrCode'
@@ -17,6 +16,7 @@ import {
   slipTitle,
 } from '@/printing/slips/slipParts'
 import { type PrintKind, sendToPrinter } from '@/printing/transports/sendToPrinter'
+import { lineAmount, type SaleTotals } from '@/sale/cart/totals'
 import { clockTime } from '@/shared/clockTime'
 import { type KioskVoucher, wishesOf } from './kioskOrder'
 

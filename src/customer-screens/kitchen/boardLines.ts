@@ -4,7 +4,7 @@ import { backendClient } from '@/core/backendClient'
 import { keepLine, type LiveLine } from '@/core/liveLine'
 import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
 import { noteActivity } from '@/core/session/inactivity'
-import { noteBackendTime } from '@/terminal/backendClock'
+import { noteBackendTime } from '@/device/backendClock'
 import {
   type BoardStation,
   fetchKitchenOrders,

@@ -2,10 +2,10 @@ import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import { callServerFunction } from '@/core/serverFunctions'
 import { updateExpected } from '@/core/writes'
-import type { KitchenTicket } from '@/pos/sale/kitchenTicket'
+import { backendNow } from '@/device/backendClock'
+import type { KitchenTicket } from '@/sale/kitchenTicket'
 import { groupBy } from '@/shared/groupBy'
 import { type KitchenBump, kitchenMove, statusBefore } from '@/shared/kitchenMove'
-import { backendNow } from '@/terminal/backendClock'
 
 /** One line on the board: a row of the backend, or an item of a ticket that the backend doesn't know of yet. */
 export interface KitchenBoardItem {

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
-import { subscribeKdsRelay } from '@/dayend/kdsRelay'
+import { subscribeKdsRelay } from '@/device/kitchen/kdsRelay'
 import type { KitchenBump } from '@/shared/kitchenMove'
 import { notify } from '@/ui/toast'
 import { dishOf, findKnownSales, type KitchenBoardItem, linesOfTicket, salesOf } from './kitchenLines'

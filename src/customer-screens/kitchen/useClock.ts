@@ -1,5 +1,5 @@
 import { useEffect, useReducer } from 'react'
-import { backendNow } from '@/terminal/backendClock'
+import { backendNow } from '@/device/backendClock'
 
 const TICK_MS = 15_000
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { perUnit, quantityText, typedUnitOf } from '@/pos/cart/typedQuantity'
-import type { ActionReply } from '@/terminal/terminalProxy'
+import type { ActionReply } from '@/device/terminalProxy'
+import { perUnit, quantityText, typedUnitOf } from '@/sale/cart/typedQuantity'
 import { Badge } from '@/ui/Badge'
 import { formatZar } from './formatZar'
 

@@ -9,7 +9,7 @@ import { PriceLookupPage } from './PriceLookupPage'
 const asked = vi.hoisted(
   () => new Map<string, { answer: (reply: object) => void; fail: (error: Error) => void }>(),
 )
-vi.mock('@/terminal/terminalProxy', () => ({
+vi.mock('@/device/terminalProxy', () => ({
   askAtTill: (_: string, __: string, { barcode }: { barcode: string }) =>
     barcode
       ? new Promise((answer, fail) => asked.set(barcode, { answer, fail }))

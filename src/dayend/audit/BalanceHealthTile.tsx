@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Scale } from 'lucide-react'
-import { useTabLink } from '@/backoffice/navigation/useNavigation'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useTabLink } from '@/frame/navigation/useNavigation'
 import { count } from '@/shared/officeText'
 import { Skeleton } from '@/ui/Skeleton'
 import { StatCard } from '@/ui/StatCard'

@@ -1,8 +1,8 @@
 import { Lock } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { useMayManage } from '@/backoffice/permissions/useMayManage'
-import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useMayManage } from '@/frame/permissions/useMayManage'
+import { NoticeCard } from '@/frame/tabs/NoticeCard'
 
 /** The backend tells others nothing of a branch's balances. Undefined until it is known. */
 export function useKeepsBooks(): boolean | undefined {

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, History, ListX, RefreshCw, Store, TriangleAlert } from 'lucide-react'
-import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { NoticeCard } from '@/frame/tabs/NoticeCard'
 import { count, dateTime, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'

@@ -1,6 +1,6 @@
 import { ListX } from 'lucide-react'
-import { managesAt } from '@/backoffice/permissions/managesAt'
-import { officePage } from '@/backoffice/tabs/officePage'
+import { managesAt } from '@/frame/permissions/managesAt'
+import { officePage } from '@/frame/tabs/officePage'
 
 export default officePage({
   key: 'sale-integrity',

@@ -1,7 +1,7 @@
-import { useOpenAt } from '@/backoffice/place/usePlaceInAddress'
-import { tabPath } from '@/backoffice/tabs/officePage'
-import { hasOfficePage } from '@/backoffice/tabs/officeTabs'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useOpenAt } from '@/frame/place/usePlaceInAddress'
+import { tabPath } from '@/frame/tabs/officePage'
+import { hasOfficePage } from '@/frame/tabs/officeTabs'
 import { DayEndDashboard } from './DayEndDashboard'
 import type { BranchDays } from './dayEnds'
 

@@ -1,7 +1,7 @@
 import { afterAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { toCachedSaleRow } from '@/device/history/cachedSales'
 import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
-import { toCachedSaleRow } from '@/terminal/history/cachedSales'
 import { newDevice } from '@/testing/device'
 import { till } from '@/testing/tillClient'
 import { clientFor, newTenant, startTestBackend, type Tenant } from '../../../backend/testing'

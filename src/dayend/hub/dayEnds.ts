@@ -1,5 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import type { PartialPlace } from '@/core/place'
+import { listCachedClosures } from '@/device/history/closureCache'
+import { readTerminalSession } from '@/device/terminalSession'
 import { roundCents } from '@/shared/money'
 import { dateTime, day } from '@/shared/officeText'
 import {
@@ -12,8 +14,6 @@ import {
 } from '@/shared/tradingDay'
 import { readEachSaleOfWindow } from '@/terminal/cashup/cashUpWindow'
 import { dayUnderWay } from '@/terminal/cashup/dayUnderWay'
-import { listCachedClosures } from '@/terminal/history/closureCache'
-import { readTerminalSession } from '@/terminal/terminalSession'
 import { syncCachedDayEndClosureRescue } from '../offlineCashUp'
 import { forceRefreshClosures } from '../refreshClosures'
 import { forceRefreshShiftClosures, reconcileLocalShiftClosuresWithCloud } from '../syncShiftClosures'

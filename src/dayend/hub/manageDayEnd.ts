@@ -1,7 +1,7 @@
 import { callServerFunction, type FunctionInput } from '@/core/serverFunctions'
+import type { Approver } from '@/device/staff/managerOverride'
+import { getTerminalAuth } from '@/device/terminalAuth'
 import type { TradingDate } from '@/shared/tradingDay'
-import type { Approver } from '@/terminal/staff/managerOverride'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { recordLocalDayEndTombstone } from '../dayEndTombstones'
 
 export type DayEndAction = FunctionInput<'manage-day-end'>['action']

@@ -1,6 +1,6 @@
 import { useState } from 'react'
+import { askForBranch } from '@/device/terminalProxy'
 import { money } from '@/shared/officeText'
-import { askForBranch } from '@/terminal/terminalProxy'
 import { Dialog } from '@/ui/Dialog'
 import { notify } from '@/ui/toast'
 import type { DayEndState } from '../closeDay'

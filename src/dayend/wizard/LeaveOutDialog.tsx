@@ -1,7 +1,7 @@
 import { useState } from 'react'
+import { askForBranch } from '@/device/terminalProxy'
 import { day } from '@/shared/officeText'
 import type { TradingDate } from '@/shared/tradingDay'
-import { askForBranch } from '@/terminal/terminalProxy'
 import { Dialog } from '@/ui/Dialog'
 import { Field } from '@/ui/Field'
 import { Select } from '@/ui/Select'

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react'
-import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
-import type { Approver } from '@/terminal/staff/managerOverride'
-import type { ApprovablePermission } from '@/terminal/staff/managerRights'
-import { getTerminalAuth, type TerminalAuth } from '@/terminal/terminalAuth'
+import { ManagerOverrideDialog } from '@/device/staff/ManagerOverrideDialog'
+import type { Approver } from '@/device/staff/managerOverride'
+import type { ApprovablePermission } from '@/device/staff/managerRights'
+import { getTerminalAuth, type TerminalAuth } from '@/device/terminalAuth'
 import { Button } from '@/ui/Button'
 import {
   DialogBody,

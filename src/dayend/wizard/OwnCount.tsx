@@ -1,6 +1,6 @@
 import { type ReactNode, Suspense } from 'react'
+import { readTerminalSession } from '@/device/terminalSession'
 import { onDemand } from '@/shared/onDemand'
-import { readTerminalSession } from '@/terminal/terminalSession'
 import { Skeleton } from '@/ui/Skeleton'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { CoinTable } from './CoinTable'

@@ -1,7 +1,7 @@
 import { Printer } from 'lucide-react'
 import { useAuth } from '@/core/session/AuthProvider'
-import { printReport } from '@/reports/output/printReport'
-import { ReportActions } from '@/reports/output/ReportActions'
+import { printReport } from '@/frame/output/printReport'
+import { ReportActions } from '@/frame/output/ReportActions'
 import { Button } from '@/ui/Button'
 
 interface ReportButtonsProps {

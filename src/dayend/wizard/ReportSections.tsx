@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import { ReportExportRegistry, type ReportTableSpec } from '@/reports/output/exportRegistry'
-import { generationTime } from '@/reports/output/paperLook'
+import { ReportExportRegistry, type ReportTableSpec } from '@/frame/output/exportRegistry'
+import { generationTime } from '@/frame/output/paperLook'
 import { figure, money } from '@/shared/officeText'
 import { Facts } from '@/ui/Facts'
 import { Section } from '@/ui/Section'

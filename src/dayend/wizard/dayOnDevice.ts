@@ -1,5 +1,9 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { Row } from '@/core/writes'
+import { getDrawerPayoutsForTradingDay } from '@/device/drawerPayouts'
+import { getNewestClosure, listCachedClosures } from '@/device/history/closureCache'
+import { readSessionPart } from '@/device/posSessionCache'
+import { readTerminalSession } from '@/device/terminalSession'
 import { roundCents } from '@/shared/money'
 import {
   dayOfShift,
@@ -10,14 +14,10 @@ import {
 } from '@/shared/tradingDay'
 import { readEachSaleOfWindow } from '@/terminal/cashup/cashUpWindow'
 import { dayUnderWay } from '@/terminal/cashup/dayUnderWay'
-import { getDrawerPayoutsForTradingDay } from '@/terminal/cashup/drawerPayouts'
 import { computeExpectedTendersForCashUpWindow } from '@/terminal/cashup/expectedTenders'
 import { getSalesItemsForCashUpWindow } from '@/terminal/cashup/soldItems'
-import { getNewestClosure, listCachedClosures } from '@/terminal/history/closureCache'
 import { listLocalHeldOrders } from '@/terminal/queue/heldOrders'
-import { readSessionPart } from '@/terminal/session/posSessionCache'
 import { type RememberedSession, readRememberedSession } from '@/terminal/sessions/rememberedSession'
-import { readTerminalSession } from '@/terminal/terminalSession'
 import type { DayEndState } from '../closeDay'
 import { type LocalShiftClosure, listLocalShiftClosures } from '../terminalShiftClosures'
 

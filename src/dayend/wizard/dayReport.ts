@@ -1,4 +1,4 @@
-import type { ReportTableSpec } from '@/reports/output/exportRegistry'
+import type { ReportTableSpec } from '@/frame/output/exportRegistry'
 import { count, dateTime, figure, money } from '@/shared/officeText'
 import { CASH_TAKEN_OUT, cashTakenOut } from '../cashTakenOut'
 import type { DayEndState } from '../closeDay'

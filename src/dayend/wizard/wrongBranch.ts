@@ -1,6 +1,6 @@
 import { backendClient } from '@/core/backendClient'
+import { getTerminalAuth } from '@/device/terminalAuth'
 import { withTimeout } from '@/shared/withTimeout'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
 import type { DayEndState } from '../closeDay'
 
 /** Whoever closes the day doesn't wait for what only spares him a mistake. */

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useState } from 'react'
-import { ReportLoading } from '@/reports/output/ReportLoading'
+import { ReportLoading } from '@/frame/output/ReportLoading'
 import { roundCents } from '@/shared/money'
 import { count, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'

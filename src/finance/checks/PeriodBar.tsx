@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { PeriodPresetPicker } from '@/reports/output/PeriodPresetPicker'
+import { PeriodPresetPicker } from '@/frame/output/PeriodPresetPicker'
 import { Refresh, type RefreshProps } from '@/ui/Refresh'
 import type { usePeriod } from './usePeriod'
 

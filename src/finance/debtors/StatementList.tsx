@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { RefreshCw } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { PeriodDay } from '@/reports/output/PeriodDay'
+import { PeriodDay } from '@/frame/output/PeriodDay'
 import { day } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'

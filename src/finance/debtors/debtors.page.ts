@@ -1,6 +1,6 @@
 import { CreditCard } from 'lucide-react'
-import { officePage } from '@/backoffice/tabs/officePage'
 import { keepsSomeBook } from '@/finance/ledger/keptByUser'
+import { officePage } from '@/frame/tabs/officePage'
 
 export default officePage({
   key: 'debtors',

@@ -3,7 +3,7 @@ import {
   REPORT_COLORS,
   REPORT_COPYRIGHT_LINE,
   REPORT_PROPERTY_NOTICE,
-} from '@/reports/output/paperLook'
+} from '@/frame/output/paperLook'
 import { escapeHtml } from '@/shared/html'
 
 type Tone = 'negative' | 'positive'

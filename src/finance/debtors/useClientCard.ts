@@ -1,5 +1,5 @@
 import { useNavigate } from 'react-router'
-import { useTabLink } from '@/backoffice/navigation/useNavigation'
+import { useTabLink } from '@/frame/navigation/useNavigation'
 
 /** Gives what opens a client's card; nothing where that page can't be opened. */
 export function useClientCard(): ((clientId: string) => void) | undefined {

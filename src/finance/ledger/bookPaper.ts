@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { ReportExportRegistry } from '@/reports/output/exportRegistry'
-import { generationTime } from '@/reports/output/paperLook'
+import { ReportExportRegistry } from '@/frame/output/exportRegistry'
+import { generationTime } from '@/frame/output/paperLook'
 import { keptBooksOf } from './books'
 
 interface BookPaper {

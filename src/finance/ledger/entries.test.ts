@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { hasOfficePage } from '@/backoffice/tabs/officeTabs'
+import { hasOfficePage } from '@/frame/tabs/officeTabs'
 import { sourceOf } from './entries'
 
 const entry = (source_module: string, source_type: string | null, source_id = 'one') => ({

@@ -1,6 +1,6 @@
-import { tabPath } from '@/backoffice/tabs/officePage'
 import { backendClient } from '@/core/backendClient'
 import { pathAt } from '@/core/portal/addressedPlace'
+import { tabPath } from '@/frame/tabs/officePage'
 import { financePath } from './ledgerLinks'
 
 export const entryOf = (id: string) => ({

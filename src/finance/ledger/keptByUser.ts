@@ -1,5 +1,5 @@
-import type { Visitor } from '@/backoffice/tabs/officePage'
 import { queryClient } from '@/core/routes/queryClient'
+import type { Visitor } from '@/frame/tabs/officePage'
 
 /**
  * A store may sell into a book that others keep. Where the company has none yet, whoever comes may begin one. Several pages ask

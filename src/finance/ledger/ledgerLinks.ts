@@ -1,5 +1,5 @@
 import { useSearchParams } from 'react-router'
-import { tabPath } from '@/backoffice/tabs/officePage'
+import { tabPath } from '@/frame/tabs/officePage'
 
 export interface AccountPeriod {
   from?: string

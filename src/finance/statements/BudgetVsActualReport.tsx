@@ -1,5 +1,5 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
-import { ReportLoading } from '@/reports/output/ReportLoading'
+import { ReportLoading } from '@/frame/output/ReportLoading'
 import { day, money, percent as percentText } from '@/shared/officeText'
 import { cn } from '@/ui/cn'
 import { EmptyState } from '@/ui/EmptyState'

@@ -1,7 +1,7 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { Fragment } from 'react'
 import { backendClient } from '@/core/backendClient'
-import { ReportLoading } from '@/reports/output/ReportLoading'
+import { ReportLoading } from '@/frame/output/ReportLoading'
 import { titled } from '@/shared/capitals'
 import { roundCents } from '@/shared/money'
 import { money } from '@/shared/officeText'

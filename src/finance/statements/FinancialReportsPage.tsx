@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
-import { ReportActions } from '@/reports/output/ReportActions'
+import { ReportActions } from '@/frame/output/ReportActions'
 import { MenuTabs } from '@/ui/MenuTabs'
 import { Section } from '@/ui/Section'
 import { useAddress } from '@/ui/useAddress'

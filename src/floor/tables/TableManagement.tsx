@@ -1,5 +1,5 @@
-import { isManagerRole } from '@/backoffice/permissions/useMayManage'
 import { useAuth } from '@/core/session/AuthProvider'
+import { isManagerRole } from '@/frame/permissions/useMayManage'
 import { PageHeader } from '@/ui/PageHeader'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
 import { LEADS_AWAY, useAddress } from '@/ui/useAddress'

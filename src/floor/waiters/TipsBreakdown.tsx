@@ -1,5 +1,5 @@
 import type { UseQueryResult } from '@tanstack/react-query'
-import { DataTableReport, type ReportColumn } from '@/reports/output/DataTableReport'
+import { DataTableReport, type ReportColumn } from '@/frame/output/DataTableReport'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
 import type { WaiterTipSummary } from './waiterPerformance'

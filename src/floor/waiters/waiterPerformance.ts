@@ -1,5 +1,5 @@
 import { backendClient } from '@/core/backendClient'
-import type { Period } from '@/reports/output/periodPresets'
+import type { Period } from '@/frame/output/periodPresets'
 import { askReport } from '@/reports/report/askReport'
 import type { ReportReply } from '@/reports/report/report'
 

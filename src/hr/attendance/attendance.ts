@@ -1,5 +1,5 @@
 import { backendClient } from '@/core/backendClient'
-import { askForBranch } from '@/terminal/terminalProxy'
+import { askForBranch } from '@/device/terminalProxy'
 
 const SHOWN_SHIFTS = 100
 

@@ -1,7 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useMayDecide } from '@/backoffice/permissions/useMayDecide'
 import { useAuth } from '@/core/session/AuthProvider'
+import { useMayDecide } from '@/frame/permissions/useMayDecide'
 import { FormField } from '@/ui/Form'
 import { NumberField } from '@/ui/NumberField'
 import { RecordForm } from '@/ui/record/RecordForm'

@@ -1,4 +1,4 @@
-import { PeriodDay } from '@/reports/output/PeriodDay'
+import { PeriodDay } from '@/frame/output/PeriodDay'
 import type { Range } from './month'
 
 interface RangeFieldsProps {

@@ -1,7 +1,7 @@
 import { jsPDF } from 'jspdf'
 import { autoTable, type CellDef } from 'jspdf-autotable'
-import { generationTime, REPORT_COLORS } from '@/reports/output/paperLook'
-import { paperText } from '@/reports/output/paperText'
+import { generationTime, REPORT_COLORS } from '@/frame/output/paperLook'
+import { paperText } from '@/frame/output/paperText'
 import { taxYearText } from '../payroll/taxYear'
 
 export interface PayslipLine {

@@ -1,6 +1,6 @@
+import type { ActionReply } from '@/device/terminalProxy'
 import { newId } from '@/shared/ids'
 import { multiplyMoney, roundCents } from '@/shared/money'
-import type { ActionReply } from '@/terminal/terminalProxy'
 
 /** A product as it may come in. */
 export type Goods = ActionReply<'find_goods'>['goods'][number]

@@ -1,8 +1,8 @@
 import { callServerFunction } from '@/core/serverFunctions'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { type ActionFields, type ActionName, askAtTill, askForBranch } from '@/device/terminalProxy'
 import { toBase64 } from '@/shared/base64'
 import type { SupplierSource } from '@/suppliers/suppliers'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionFields, type ActionName, askAtTill, askForBranch } from '@/terminal/terminalProxy'
 
 /** Where a delivery is captured, and by whom. In the office the person who is signed in asks. */
 export interface DeliveryDesk {

@@ -1,4 +1,4 @@
-import type { ActionFields, ActionReply } from '@/terminal/terminalProxy'
+import type { ActionFields, ActionReply } from '@/device/terminalProxy'
 
 export type ReceivableLine = ActionReply<'read_goods_draft'>['lines'][number]
 

@@ -1,5 +1,5 @@
 import { afterAll, expect, it, vi } from 'vitest'
-import type { ActionFields } from '@/terminal/terminalProxy'
+import type { ActionFields } from '@/device/terminalProxy'
 import { toForm } from '@/ui/record/formValues'
 import { insert } from '../../../backend/schema/openSchema'
 import { clientFor, newTenant, startTestBackend } from '../../../backend/testing'

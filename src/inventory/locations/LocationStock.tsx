@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { type ReactNode, useMemo, useState } from 'react'
-import { isManagerRole } from '@/backoffice/permissions/useMayManage'
 import { useAuth } from '@/core/session/AuthProvider'
+import { isManagerRole } from '@/frame/permissions/useMayManage'
 import { SavedFigure } from '@/inventory/lines/SavedFigure'
 import { count, figure } from '@/shared/officeText'
 import { type DataColumn, DataTable } from '@/ui/DataTable'

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
-import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
+import { useMayManage } from '@/frame/permissions/useMayManage'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { useSave } from '@/ui/record/useSave'

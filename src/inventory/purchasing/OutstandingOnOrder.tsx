@@ -1,6 +1,6 @@
 import { useId, useMemo, useState } from 'react'
-import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useMayManage } from '@/frame/permissions/useMayManage'
 import { day, figure, money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'

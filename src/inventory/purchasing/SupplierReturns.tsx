@@ -1,5 +1,5 @@
 import { PackageMinus } from 'lucide-react'
-import { useTabOpener } from '@/backoffice/navigation/useNavigation'
+import { useTabOpener } from '@/frame/navigation/useNavigation'
 import { EmptyState } from '@/ui/EmptyState'
 import { PageHeader } from '@/ui/PageHeader'
 

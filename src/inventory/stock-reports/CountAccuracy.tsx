@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import type { ReportColumn } from '@/reports/output/DataTableReport'
+import type { ReportColumn } from '@/frame/output/DataTableReport'
 import { dateTime } from '@/shared/officeText'
 import { State } from '@/ui/State'
 import { StockReport } from './StockReport'

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import type { ReportColumn } from '@/reports/output/DataTableReport'
+import type { ReportColumn } from '@/frame/output/DataTableReport'
 import { dateTime, figure, money } from '@/shared/officeText'
 import { Field } from '@/ui/Field'
 import { LookupField } from '@/ui/LookupField'

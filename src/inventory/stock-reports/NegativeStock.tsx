@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import type { ReportColumn } from '@/reports/output/DataTableReport'
+import type { ReportColumn } from '@/frame/output/DataTableReport'
 import { StockReport } from './StockReport'
 import { negativeStock, type StockReportScope } from './stockReports'
 

@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import type { ReportColumn } from '@/reports/output/DataTableReport'
+import type { ReportColumn } from '@/frame/output/DataTableReport'
 import { money } from '@/shared/officeText'
 import { StockReport } from './StockReport'
 import { postedCounts, type StockReportScope, stockLosses } from './stockReports'

@@ -1,6 +1,6 @@
-import { markOnboardingStep } from '@/backoffice/onboarding/checklist'
 import { logBusinessError } from '@/core/errors/errorReporter'
 import { useAuth } from '@/core/session/AuthProvider'
+import { markOnboardingStep } from '@/frame/onboarding/checklist'
 import { causeOf } from '@/shared/failures/failures'
 import { count } from '@/shared/officeText'
 import { useSave } from '@/ui/record/useSave'

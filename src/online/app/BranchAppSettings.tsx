@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { usePermission } from '@/backoffice/permissions/usePermissions'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { usePermission } from '@/frame/permissions/usePermissions'
 import { EmptyState } from '@/ui/EmptyState'
 import { PageHeader } from '@/ui/PageHeader'
 import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'

@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { callServerFunction, type FunctionInput } from '@/core/serverFunctions'
 import { useTableNews } from '@/core/useTableNews'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { type ActionReply, askForBranch } from '@/device/terminalProxy'
 import type { BadgeVariant } from '@/ui/Badge'
 
 export type WebOrder = ActionReply<'list_web_orders'>['orders'][number]

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
-import { tabPath } from '@/backoffice/tabs/officePage'
 import { saveRow } from '@/core/writes'
+import { tabPath } from '@/frame/tabs/officePage'
 import { dateTime, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'

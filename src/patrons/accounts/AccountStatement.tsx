@@ -1,7 +1,7 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { Printer, RefreshCw } from 'lucide-react'
 import { useState } from 'react'
-import { PeriodDay } from '@/reports/output/PeriodDay'
+import { PeriodDay } from '@/frame/output/PeriodDay'
 import { money } from '@/shared/officeText'
 import { printHtmlInHiddenFrame } from '@/shared/printPage'
 import { sastDateString } from '@/shared/tradingDay'

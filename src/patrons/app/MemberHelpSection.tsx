@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
-import { tabPath } from '@/backoffice/tabs/officePage'
+import { tabPath } from '@/frame/tabs/officePage'
 import { dateTime, day, money } from '@/shared/officeText'
 import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
 import { Dialog, DialogBody, DialogHeader, DialogTitle } from '@/ui/Dialog'

@@ -1,5 +1,5 @@
 import { useNavigate } from 'react-router'
-import { tabPath } from '@/backoffice/tabs/officePage'
+import { tabPath } from '@/frame/tabs/officePage'
 import { dateTime, money } from '@/shared/officeText'
 import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
 import { Section } from '@/ui/Section'

@@ -14,8 +14,8 @@ import {
   Users,
   Wallet,
 } from 'lucide-react'
-import { mayAdminister } from '@/backoffice/permissions/rightsWatch'
-import { officePage } from '@/backoffice/tabs/officePage'
+import { mayAdminister } from '@/frame/permissions/rightsWatch'
+import { officePage } from '@/frame/tabs/officePage'
 
 /** One for all, so that the page stays open when the user goes from one section to the next. */
 const load = () => import('./AppOperationsCentre')

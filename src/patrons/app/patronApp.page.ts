@@ -7,7 +7,7 @@ import {
   Smartphone,
   Wallet,
 } from 'lucide-react'
-import { officePage } from '@/backoffice/tabs/officePage'
+import { officePage } from '@/frame/tabs/officePage'
 
 /** One for all, so that the chosen company stays when the user goes from one section to the next. */
 const load = () => import('./control/PatronAppControlCentre')

@@ -1,6 +1,6 @@
 import { utils, writeFile } from '@e965/xlsx'
-import { drawReport } from '@/reports/output/drawReport'
-import { generationTime } from '@/reports/output/paperLook'
+import { drawReport } from '@/frame/output/drawReport'
+import { generationTime } from '@/frame/output/paperLook'
 import { money } from '@/shared/officeText'
 import type { CentreReply } from '../app/appOperations'
 import { type MemberEvent, statementLine } from './timeline'

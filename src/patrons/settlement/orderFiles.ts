@@ -33,8 +33,8 @@ export async function saveOrdersExcel(orders: readonly AppOrder[]): Promise<void
 
 export async function saveOrdersPdf(orders: readonly AppOrder[]): Promise<void> {
   const [{ drawReport }, { generationTime }] = await Promise.all([
-    import('@/reports/output/drawReport'),
-    import('@/reports/output/paperLook'),
+    import('@/frame/output/drawReport'),
+    import('@/frame/output/paperLook'),
   ])
   const cents = orders.reduce((sum, { total }) => sum + Math.round(total * 100), 0)
   const rows = orders.map(cellsOf)

@@ -70,8 +70,8 @@ export async function saveSettlementExcel(file: SettlementFile): Promise<void> {
 
 export async function saveSettlementPdf(file: SettlementFile): Promise<void> {
   const [{ drawReport }, { generationTime }] = await Promise.all([
-    import('@/reports/output/drawReport'),
-    import('@/reports/output/paperLook'),
+    import('@/frame/output/drawReport'),
+    import('@/frame/output/paperLook'),
   ])
   const { totals, branches, settings } = file.settlement
   const figures = [

@@ -1,6 +1,6 @@
 import { Shield } from 'lucide-react'
-import { isAdministratorRole } from '@/backoffice/permissions/rightsWatch'
-import { officePage } from '@/backoffice/tabs/officePage'
+import { isAdministratorRole } from '@/frame/permissions/rightsWatch'
+import { officePage } from '@/frame/tabs/officePage'
 
 export default officePage({
   key: 'backups',

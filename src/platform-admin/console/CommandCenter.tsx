@@ -13,7 +13,7 @@ import {
 } from 'lucide-react'
 import { Link } from 'react-router'
 import { Overview } from '@/backoffice/frame/Overview'
-import { useTabLink } from '@/backoffice/navigation/useNavigation'
+import { useTabLink } from '@/frame/navigation/useNavigation'
 import { ActionTile } from '@/ui/ActionTile'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'

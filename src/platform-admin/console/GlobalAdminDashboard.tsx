@@ -1,6 +1,6 @@
 import { BackOfficeLayout } from '@/backoffice/frame/BackOfficeLayout'
-import { isCommandCentre } from '@/backoffice/tabs/officeTabs'
-import { useTabPlace } from '@/backoffice/tabs/useTabPlace'
+import { isCommandCentre } from '@/frame/tabs/officeTabs'
+import { useTabPlace } from '@/frame/tabs/useTabPlace'
 import { CommandCenter } from './CommandCenter'
 import { renderAdminTab } from './renderAdminTab'
 

@@ -1,9 +1,9 @@
 import { CircleAlert, Lock } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { NoticeCard } from '@/backoffice/tabs/NoticeCard'
-import type { TabPlace } from '@/backoffice/tabs/officePage'
-import { findTab } from '@/backoffice/tabs/officeTabs'
-import { TabPage } from '@/backoffice/tabs/TabPage'
+import { NoticeCard } from '@/frame/tabs/NoticeCard'
+import type { TabPlace } from '@/frame/tabs/officePage'
+import { findTab } from '@/frame/tabs/officeTabs'
+import { TabPage } from '@/frame/tabs/TabPage'
 
 /** The page of the console that the address names. */
 export function renderAdminTab(place: TabPlace): ReactNode {

@@ -1,7 +1,7 @@
-import { tabPath } from '@/backoffice/tabs/officePage'
 import { supportsEdgeRefund } from '@/core/appVersion'
 import { backendClient } from '@/core/backendClient'
 import { useTableNews } from '@/core/useTableNews'
+import { tabPath } from '@/frame/tabs/officePage'
 import type { RowSource } from '@/ui/dataTable/backendRows'
 import { useMinutes } from '../support/ago'
 

@@ -1,5 +1,5 @@
 import { Link } from 'react-router'
-import { useCanOpen } from '@/backoffice/navigation/useNavigation'
+import { useCanOpen } from '@/frame/navigation/useNavigation'
 import { Section } from '@/ui/Section'
 import { ADMIN_TOOLS } from './adminTools'
 

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Freshness, RefreshButton } from '@/backoffice/frame/Freshness'
-import { ReportChart } from '@/reports/output/ReportChart'
+import { ReportChart } from '@/frame/output/ReportChart'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'
 import { Skeleton } from '@/ui/Skeleton'

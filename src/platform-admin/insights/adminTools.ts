@@ -1,4 +1,4 @@
-import { tabPath } from '@/backoffice/tabs/officePage'
+import { tabPath } from '@/frame/tabs/officePage'
 
 interface AdminTool {
   title: string

@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react'
-import { ReportChart } from '@/reports/output/ReportChart'
+import { ReportChart } from '@/frame/output/ReportChart'
 import { count, day } from '@/shared/officeText'
 import { Section } from '@/ui/Section'
 import { StatCard, StatRow } from '@/ui/StatCard'

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Link } from 'react-router'
-import { tabPath } from '@/backoffice/tabs/officePage'
+import { tabPath } from '@/frame/tabs/officePage'
 import { PlatformLabel } from '@/online/platforms/PlatformLabel'
 import { PageHeader } from '@/ui/PageHeader'
 import { Section } from '@/ui/Section'

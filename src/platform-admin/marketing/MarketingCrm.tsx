@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { Building2, Radio, Send, Users } from 'lucide-react'
 import { useCallback, useMemo, useState } from 'react'
-import { tabPath } from '@/backoffice/tabs/officePage'
+import { tabPath } from '@/frame/tabs/officePage'
 import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { CountCard } from '@/ui/CountCard'

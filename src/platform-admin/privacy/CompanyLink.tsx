@@ -1,5 +1,5 @@
-import { useOpenAt } from '@/backoffice/place/usePlaceInAddress'
-import { tabPath } from '@/backoffice/tabs/officePage'
+import { useOpenAt } from '@/frame/place/usePlaceInAddress'
+import { tabPath } from '@/frame/tabs/officePage'
 import { Button } from '@/ui/Button'
 
 interface CompanyLinkProps {

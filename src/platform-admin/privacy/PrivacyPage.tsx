@@ -1,6 +1,6 @@
-import { TabNotAvailableNotice } from '@/backoffice/tabs/TabNotAvailableNotice'
-import { useTabPlace } from '@/backoffice/tabs/useTabPlace'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { TabNotAvailableNotice } from '@/frame/tabs/TabNotAvailableNotice'
+import { useTabPlace } from '@/frame/tabs/useTabPlace'
 import { PageHeader } from '@/ui/PageHeader'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { useAddress } from '@/ui/useAddress'

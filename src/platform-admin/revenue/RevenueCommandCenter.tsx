@@ -1,4 +1,4 @@
-import { ReportActions } from '@/reports/output/ReportActions'
+import { ReportActions } from '@/frame/output/ReportActions'
 import { PageHeader } from '@/ui/PageHeader'
 import { TabbedSections } from '@/ui/TabbedSections'
 import { RevenueOverview } from './RevenueOverview'

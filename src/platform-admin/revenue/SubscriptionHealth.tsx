@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { PaperFigures } from '@/reports/output/PaperFigures'
-import { ReportChart } from '@/reports/output/ReportChart'
+import { PaperFigures } from '@/frame/output/PaperFigures'
+import { ReportChart } from '@/frame/output/ReportChart'
 import { count } from '@/shared/officeText'
 import { LoadError } from '@/ui/LoadError'
 import { Section } from '@/ui/Section'

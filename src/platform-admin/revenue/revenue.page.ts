@@ -1,5 +1,5 @@
 import { BarChart3, TrendingUp } from 'lucide-react'
-import { officePage } from '@/backoffice/tabs/officePage'
+import { officePage } from '@/frame/tabs/officePage'
 
 /** One page for both, so that it stays open when somebody goes from one to the other. */
 const load = () => import('./RevenueGrowthPage')

@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from 'vitest'
-import { tabPath } from '@/backoffice/tabs/officePage'
-import { OFFICE_TABS } from '@/backoffice/tabs/officeTabs'
+import { tabPath } from '@/frame/tabs/officePage'
+import { OFFICE_TABS } from '@/frame/tabs/officeTabs'
 import { ROBOT_MODULES } from '@/shared/robotModules'
 import { ALL_SHOWN, shownOf } from './ResultList'
 import type { RobotResult } from './runs'

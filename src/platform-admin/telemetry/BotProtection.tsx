@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { RefreshCw, ShieldCheck } from 'lucide-react'
-import { ReportChart } from '@/reports/output/ReportChart'
+import { ReportChart } from '@/frame/output/ReportChart'
 import { capitalised } from '@/shared/capitals'
 import { failureText } from '@/shared/failures/failures'
 import { count, day } from '@/shared/officeText'

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { backendNow } from '@/terminal/backendClock'
+import { backendNow } from '@/device/backendClock'
 import type { Shift } from '@/terminal/cashup/drawer'
 import { type CountEntry, NOTHING_COUNTED } from './count'
 

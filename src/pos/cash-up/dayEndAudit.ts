@@ -1,6 +1,6 @@
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { type ActionFields, askForBranch } from '@/device/terminalProxy'
 import { newId } from '@/shared/ids'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionFields, askForBranch } from '@/terminal/terminalProxy'
 import type { Till } from '../till/till'
 import { staffAtTill } from './staffAtTill'
 

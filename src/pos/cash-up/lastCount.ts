@@ -1,8 +1,8 @@
 import { forceRefreshClosures } from '@/dayend/refreshClosures'
+import { getNewestClosure } from '@/device/history/closureCache'
 import { storedJson } from '@/shared/stored'
 import { withTimeout } from '@/shared/withTimeout'
 import type { Shift } from '@/terminal/cashup/drawer'
-import { getNewestClosure } from '@/terminal/history/closureCache'
 import type { Till } from '../till/till'
 import type { Compared } from './count'
 

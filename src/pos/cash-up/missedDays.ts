@@ -6,13 +6,13 @@ import {
   type MissedDayPlan,
   type TradingWindowStatus,
 } from '@/dayend/tradingWindow'
+import { countsAsSold } from '@/device/history/cachedSales'
+import { listCachedClosures } from '@/device/history/closureCache'
+import { cachedSalesSince } from '@/device/history/readSales'
 import { counted } from '@/shared/counted'
 import { getClosureBoundaryIso, sastDateString, type TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
 import type { Shift } from '@/terminal/cashup/drawer'
-import { countsAsSold } from '@/terminal/history/cachedSales'
-import { listCachedClosures } from '@/terminal/history/closureCache'
-import { cachedSalesSince } from '@/terminal/history/readSales'
 import { notify } from '@/ui/toast'
 import type { Till } from '../till/till'
 import { startCashUp } from './cashUp'

@@ -1,3 +1,4 @@
+import type { ReportTableSpec } from '@/frame/output/exportRegistry'
 import { ESC_POS } from '@/printing/escpos/commands'
 import { formatQuantity } from '@/printing/escpos/lines'
 import type { Slip } from '@/printing/slips/printSlip'
@@ -14,7 +15,6 @@ import {
   slipRows,
   slipTitle,
 } from '@/printing/slips/slipParts'
-import type { ReportTableSpec } from '@/reports/output/exportRegistry'
 import { escapeHtml } from '@/shared/html'
 import { formatMoney } from '@/shared/money'
 import type { Drawer } from '@/terminal/cashup/drawer'

@@ -1,4 +1,4 @@
-import { lastStaff } from '@/terminal/lastStaff'
+import { lastStaff } from '@/device/lastStaff'
 import type { Till } from '../till/till'
 
 /** Who counts: whoever stands at the till, or signed in last where the launcher covers it. */

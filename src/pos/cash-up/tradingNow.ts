@@ -1,5 +1,5 @@
+import { backendNow } from '@/device/backendClock'
 import { dayOfShift, endOfTradingDayIso, type TradingDate } from '@/shared/tradingDay'
-import { backendNow } from '@/terminal/backendClock'
 import { nextMorning } from '@/terminal/cashup/dayUnderWay'
 
 interface OpenShift {

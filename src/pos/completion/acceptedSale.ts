@@ -1,10 +1,10 @@
-import type { QueuedSale } from '@/terminal/queue/queueRecords'
-import type { ActionReply } from '@/terminal/terminalProxy'
-import type { WalletApproval } from '../sale/chargeSale'
-import type { OfflineSaleRecord } from '../sale/offlineSale'
-import type { HistoricalCapture, SaleSyncPayload } from '../sale/saleRows'
-import type { SaleSnapshot } from '../sale/saleSnapshot'
-import type { Tender } from '../sale/tender'
+import type { QueuedSale } from '@/device/queue/queueRecords'
+import type { ActionReply } from '@/device/terminalProxy'
+import type { WalletApproval } from '@/sale/chargeSale'
+import type { OfflineSaleRecord } from '@/sale/offlineSale'
+import type { HistoricalCapture, SaleSyncPayload } from '@/sale/saleRows'
+import type { SaleSnapshot } from '@/sale/saleSnapshot'
+import type { Tender } from '@/sale/tender'
 
 export type SaleReply = ActionReply<'sync_sale'>
 

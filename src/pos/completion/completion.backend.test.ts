@@ -1,5 +1,10 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { rememberWhoSetsUp } from '@/backoffice/onboarding/whoSetsUp'
+import { rememberWhoSetsUp } from '@/frame/onboarding/whoSetsUp'
+import type { NewCartLine } from '@/sale/cart/cartLine'
+import type { ReceiptData } from '@/sale/receiptData'
+import type { SelectedPatron, TillAppWallet, TillPatronAccount } from '@/sale/saleSnapshot'
+import { splitInto } from '@/sale/splitSale'
+import type { PaymentChoice } from '@/sale/tender'
 import { newDevice, signInTerminal } from '@/testing/device'
 import {
   type Backend,
@@ -11,11 +16,6 @@ import {
   takeWallets,
   trustDevice,
 } from '../../../backend/testing'
-import type { NewCartLine } from '../cart/cartLine'
-import type { ReceiptData } from '../sale/receiptData'
-import type { SelectedPatron, TillAppWallet, TillPatronAccount } from '../sale/saleSnapshot'
-import { splitInto } from '../sale/splitSale'
-import type { PaymentChoice } from '../sale/tender'
 import { clearPatron } from '../till/saleOperations'
 import { testTill } from '../till/testTill'
 import type { SaleSlice, Till } from '../till/till'

@@ -1,7 +1,7 @@
 import { getActivePrinter } from '@/printing/activePrinter'
 import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
+import type { Tender } from '@/sale/tender'
 import { withTimeout } from '@/shared/withTimeout'
-import type { Tender } from '../sale/tender'
 
 /** Every road to the drawer ends sooner. A printer driver that hangs must not keep back that there is no receipt. */
 const DRAWER_LIMIT_MS = 7000

@@ -1,4 +1,4 @@
-import { forgetWhoSetsUp, whoSetsUp } from '@/backoffice/onboarding/whoSetsUp'
+import { forgetWhoSetsUp, whoSetsUp } from '@/frame/onboarding/whoSetsUp'
 import { notify } from '@/ui/toast'
 import { returnToSetup } from '../till/exits'
 import type { Till } from '../till/till'

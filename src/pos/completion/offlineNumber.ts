@@ -1,9 +1,9 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { backendNow } from '@/device/backendClock'
+import { applyHDCOrderNumberPrefix } from '@/device/historicalDayCapture'
 import { lastNumberSegment } from '@/printing/escpos/lines'
+import type { HistoricalCapture } from '@/sale/saleRows'
 import { sastDateString } from '@/shared/tradingDay'
-import { backendNow } from '@/terminal/backendClock'
-import { applyHDCOrderNumberPrefix } from '@/terminal/pastDay/historicalDayCapture'
-import type { HistoricalCapture } from '../sale/saleRows'
 import type { PlaceSlice } from '../till/till'
 
 const COUNTER_KEY = 'tillora.offlineOrderCounter.'

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import type { QueuedSale } from '@/device/queue/queueRecords'
 import { slipText } from '@/printing/paper/printedSlip'
-import type { QueuedSale } from '@/terminal/queue/queueRecords'
 import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'
 import { type Backend, startTestBackend } from '../../../backend/testing'

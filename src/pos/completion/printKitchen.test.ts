@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { kitchenTicket } from '../sale/kitchenTicket'
+import { kitchenTicket } from '@/sale/kitchenTicket'
 import { printKitchenAfterPayment } from './printKitchen'
 
 const route = vi.hoisted(() => ({ result: { printed: 0, skipped: 0, errors: [] as string[] } }))

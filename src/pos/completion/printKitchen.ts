@@ -1,10 +1,10 @@
-import { branchUsesKds } from '@/dayend/kdsUsage'
+import { logTerminalActivity } from '@/core/activityLog/activityLog'
+import { branchUsesKds } from '@/device/kitchen/kdsUsage'
 import { loadCachedKitchenPrinters } from '@/printing/branchPrinters'
 import { reportPrintIssue, reportSlips } from '@/printing/kitchen/reportPrintIssue'
 import { routeKitchenTicket } from '@/printing/kitchen/routeKitchenTicket'
-import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
+import type { KitchenTicket } from '@/sale/kitchenTicket'
 import { notify } from '@/ui/toast'
-import type { KitchenTicket } from '../sale/kitchenTicket'
 
 /** Without a line the receipt printer stands in for the kitchen's, and a butchery has no kitchen. */
 export const hasKitchen = (branchId: string): boolean =>

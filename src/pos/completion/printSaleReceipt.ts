@@ -1,12 +1,12 @@
+import { logTerminalActivity } from '@/core/activityLog/activityLog'
+import { viewLogAction } from '@/core/activityLog/viewLog'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { isAndroidTerminal } from '@/core/shell/platform'
+import type { QueuedSale } from '@/device/queue/queueRecords'
 import { printReceipt, printReceiptViaBrowser } from '@/printing/receipts/printReceipt'
+import type { ReceiptData } from '@/sale/receiptData'
 import { withTimeout } from '@/shared/withTimeout'
-import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
-import { viewLogAction } from '@/terminal/activityLog/viewLog'
-import type { QueuedSale } from '@/terminal/queue/queueRecords'
 import { notify } from '@/ui/toast'
-import type { ReceiptData } from '../sale/receiptData'
 import type { AcceptedSale, SaleResult } from './acceptedSale'
 
 /** Without a network a printer that is slow is still the only one. */

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { saveTerminalSettings } from '@/terminal/settings/terminalSettings'
+import { saveTerminalSettings } from '@/device/settings/terminalSettings'
 import { testTill } from '../till/testTill'
 import type { DialogName } from '../till/till'
 import { requestPayment } from './requestPayment'

@@ -1,7 +1,7 @@
 import { businessOnReceipt } from '@/printing/receiptBusiness'
-import { buyerOf, type ReceiptData, receiptItems } from '../sale/receiptData'
-import { isDebtor } from '../sale/saleSnapshot'
-import { amountDue } from '../sale/tender'
+import { buyerOf, type ReceiptData, receiptItems } from '@/sale/receiptData'
+import { isDebtor } from '@/sale/saleSnapshot'
+import { amountDue } from '@/sale/tender'
 import type { PlaceSlice } from '../till/till'
 import type { AcceptedSale, SaleResult } from './acceptedSale'
 

@@ -1,8 +1,8 @@
+import { CHARGE_MESSAGE } from '@/sale/cart/cart'
+import type { SaleSnapshot } from '@/sale/saleSnapshot'
+import { amountDue } from '@/sale/tender'
 import { money } from '@/shared/officeText'
 import { notify } from '@/ui/toast'
-import { CHARGE_MESSAGE } from '../cart/cart'
-import type { SaleSnapshot } from '../sale/saleSnapshot'
-import { amountDue } from '../sale/tender'
 
 /** Notes and coins are counted out by it, from a drawer that has only now sprung open. */
 const CHANGE_SHOWN_MS = 15_000

@@ -1,4 +1,4 @@
-import type { CartLine } from '../cart/cartLine'
+import type { CartLine } from '@/sale/cart/cartLine'
 
 /*
  * What a till tells its customer's display. Each message holds all that the customer shall see, so that none depends on

@@ -1,5 +1,5 @@
 import { WifiOff } from 'lucide-react'
-import { isWithoutLine } from '@/terminal/queue/uploadErrors'
+import { isWithoutLine } from '@/device/queue/uploadErrors'
 import { EmptyState } from '@/ui/EmptyState'
 import { LoadError } from '@/ui/LoadError'
 

@@ -1,18 +1,18 @@
 import { isLineHanging } from '@/core/connectivity/patience'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { roundCents } from '@/shared/money'
-import { readStoredCatalogue } from '@/terminal/catalogue/storedCatalogue'
 import {
   type CachedSale,
   type CachedSaleItems,
   countsAsSold,
   toCachedSaleRow,
-} from '@/terminal/history/cachedSales'
-import { cachedSalesSince } from '@/terminal/history/readSales'
+} from '@/device/history/cachedSales'
+import { cachedSalesSince } from '@/device/history/readSales'
+import { isQueuedSale, isWaiting, type QueuedSale } from '@/device/queue/queueRecords'
+import type { ReceiptItem } from '@/sale/receiptData'
+import { roundCents } from '@/shared/money'
+import { readStoredCatalogue } from '@/terminal/catalogue/storedCatalogue'
 import { readWholeQueue } from '@/terminal/queue/emergencySales'
-import { isQueuedSale, isWaiting, type QueuedSale } from '@/terminal/queue/queueRecords'
 import { shortNumber } from '../completion/saleReceipt'
-import type { ReceiptItem } from '../sale/receiptData'
 import {
   amountIn,
   during,

@@ -1,6 +1,6 @@
+import { type ActionFields, type ActionReply, askAtTill } from '@/device/terminalProxy'
 import { roundCents } from '@/shared/money'
 import { endOfTradingDayIso, sastDateString, startOfTradingDayIso } from '@/shared/tradingDay'
-import { type ActionFields, type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 
 export type FoundSale = ActionReply<'find_sales'>['sales'][number]
 

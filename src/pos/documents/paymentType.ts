@@ -1,8 +1,8 @@
 import { queryClient } from '@/core/routes/queryClient'
 import { ServerFunctionError } from '@/core/serverFunctions'
+import { pullSalesDelta } from '@/device/history/pullSalesHistory'
+import { type ActionFields, askAtTill } from '@/device/terminalProxy'
 import { failureText } from '@/shared/failures/failures'
-import { pullSalesDelta } from '@/terminal/history/pullSalesHistory'
-import { type ActionFields, askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import type { Till } from '../till/till'
 

@@ -1,7 +1,7 @@
+import { type ActionReply, askAtTill } from '@/device/terminalProxy'
 import { backendNow } from '@/shared/backendClock'
 import { roundCents } from '@/shared/money'
 import { sastDateString, startOfTradingDayIso } from '@/shared/tradingDay'
-import { type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 import { shortNumber } from '../completion/saleReceipt'
 import { findOnDevice, newestFirst, waitingSales } from './deviceSales'
 import { type FoundSale, findSales, isCreditNote, soldIn } from './findSales'

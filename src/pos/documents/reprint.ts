@@ -1,7 +1,7 @@
 import { answerInTime, isLineHanging } from '@/core/connectivity/patience'
+import { askAtTill } from '@/device/terminalProxy'
 import { downloadReceiptAsText, printReceipt } from '@/printing/receipts/printReceipt'
 import { failureText } from '@/shared/failures/failures'
-import { askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import type { Till } from '../till/till'
 import { isWaitingHere, readOnDevice } from './deviceSales'

@@ -1,6 +1,6 @@
-import type { ActionReply } from '@/terminal/terminalProxy'
+import type { ActionReply } from '@/device/terminalProxy'
+import type { ReceiptBuyer, ReceiptData, ReceiptItem } from '@/sale/receiptData'
 import { businessOf, shortNumber } from '../completion/saleReceipt'
-import type { ReceiptBuyer, ReceiptData, ReceiptItem } from '../sale/receiptData'
 import type { PlaceSlice } from '../till/till'
 
 type ReadSale = ActionReply<'read_sale'>

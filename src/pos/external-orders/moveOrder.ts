@@ -1,6 +1,6 @@
 import { callServerFunction } from '@/core/serverFunctions'
+import { getTerminalAuth } from '@/device/terminalAuth'
 import { newId } from '@/shared/ids'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
 import type { Till } from '../till/till'
 import { allowAtTill, wordOf } from '../till/tillRights'
 import type { ExternalOrderAction } from './externalOrders'

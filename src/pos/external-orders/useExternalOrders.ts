@@ -1,12 +1,12 @@
 import { queryOptions, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useMemo, useState } from 'react'
 import { backendClient } from '@/core/backendClient'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { type ActionReply, askForBranch } from '@/device/terminalProxy'
+import type { CartLine } from '@/sale/cart/cartLine'
 import { backendNow } from '@/shared/backendClock'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import { playOverdueAlarm } from '../alertSounds'
-import type { CartLine } from '../cart/cartLine'
 import { EXTERNAL_ORDER_POLL_MS } from './externalOrders'
 import {
   alertedOverdueIds,

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { setBranchUsesKds } from '@/dayend/kdsUsage'
+import { setBranchUsesKds } from '@/device/kitchen/kdsUsage'
 import { computeExpectedTendersForCashUpWindow } from '@/terminal/cashup/expectedTenders'
 import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'

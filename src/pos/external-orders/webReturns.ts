@@ -1,7 +1,7 @@
 import { callServerFunction } from '@/core/serverFunctions'
+import { isNoConnection } from '@/device/queue/uploadErrors'
+import { getTerminalAuth } from '@/device/terminalAuth'
 import { storedList } from '@/shared/stored'
-import { isNoConnection } from '@/terminal/queue/uploadErrors'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
 
 /*
  * Web orders that this till gives back. Until the backend has heard of it, no slip comes out for the order and it waits for a

@@ -12,8 +12,8 @@ const till = vi.hoisted(() => ({
 }))
 vi.mock('@/printing/kitchen/routeKitchenTicket', () => ({ routeKitchenTicket: async () => till.printed }))
 vi.mock('@/printing/kitchen/reportPrintIssue', () => ({ reportSlips() {} }))
-vi.mock('@/terminal/terminalAuth', () => ({ getTerminalAuth: () => ({}) }))
-vi.mock('@/terminal/terminalProxy', () => ({
+vi.mock('@/device/terminalAuth', () => ({ getTerminalAuth: () => ({}) }))
+vi.mock('@/device/terminalProxy', () => ({
   async askTerminalProxy(action: string, _: unknown, fields: { slips: number | null }) {
     if (action === 'claim_web_slip') {
       return {

@@ -1,9 +1,9 @@
+import { logTerminalActivity } from '@/core/activityLog/activityLog'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { type ActionReply, askTerminalProxy } from '@/device/terminalProxy'
 import { reportSlips } from '@/printing/kitchen/reportPrintIssue'
 import { routeKitchenTicket } from '@/printing/kitchen/routeKitchenTicket'
 import { markAsCopies } from '@/printing/queue/waitingJobs'
-import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionReply, askTerminalProxy } from '@/terminal/terminalProxy'
 
 type WebSlip = NonNullable<ActionReply<'claim_web_slip'>['slip']>
 

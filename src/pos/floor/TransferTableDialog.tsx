@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { readOfflineRoster } from '@/device/staff/offlineRoster'
 import { TableName } from '@/floor/drawing/TableName'
-import { readOfflineRoster } from '@/terminal/staff/offlineRoster'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'

@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { queryClient } from '@/core/routes/queryClient'
 import type { Row } from '@/core/writes'
-import { readExtras } from '@/terminal/catalogue/storedExtras'
+import { isWithoutLine } from '@/device/queue/uploadErrors'
+import { readExtras } from '@/device/storedExtras'
+import { type ActionReply, askAtTill } from '@/device/terminalProxy'
 import { listLocalHeldOrders } from '@/terminal/queue/heldOrders'
-import { isWithoutLine } from '@/terminal/queue/uploadErrors'
-import { type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 
 export type Floor = Omit<ActionReply<'read_floor'>, 'ok'> & {
   /** When the backend was last asked. Null for what an earlier download has left on the device. */

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { replaceCatalogExtras } from '@/terminal/catalogue/storedExtras'
+import { replaceCatalogExtras } from '@/device/storedExtras'
 import { drainAll } from '@/terminal/queue/drainAll'
 import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'

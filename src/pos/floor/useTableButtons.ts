@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
+import { useCompanyOption } from '@/device/options/useCompanyOptions'
 import { useOpenTabCount } from '../open-orders/openTabs'
 import { saveForLater } from '../open-orders/saveOrder'
 import { hasTillPermission } from '../till/tillRights'

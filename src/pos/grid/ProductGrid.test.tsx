@@ -4,9 +4,9 @@ import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { queryClient } from '@/core/routes/queryClient'
+import type { NewCartLine } from '@/sale/cart/cartLine'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { scan } from '@/testing/scanner'
-import type { NewCartLine } from '../cart/cartLine'
 import { cacheScanToSell } from '../catalogue/scanToSell'
 import { ProductGrid, type ProductGridProps } from './ProductGrid'
 import { type ProductBarcode, productBarcodes } from './productBarcodes'
@@ -14,7 +14,7 @@ import { SearchBox } from './SearchRow'
 import { catalogueRow } from './testRows'
 import { useScannerKeys } from './useScannerKeys'
 
-vi.mock('@/terminal/terminalProxy', () => ({
+vi.mock('@/device/terminalProxy', () => ({
   selectWithProxyFallback: vi.fn().mockRejectedValue(new Error('offline')),
 }))
 vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ user: null, session: null }) }))

@@ -1,9 +1,9 @@
 import { CircleAlert, ScanBarcode } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { getTerminalAuth } from '@/device/terminalAuth'
 import { normalizeBarcode } from '@/shared/barcodes'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { posAudit } from '@/terminal/session/posAudit'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { Button } from '@/ui/Button'
 import {
   Dialog,

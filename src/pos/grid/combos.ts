@@ -2,8 +2,8 @@ import { useMemo } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import type { Row } from '@/core/writes'
-import { readExtras } from '@/terminal/catalogue/storedExtras'
-import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { readExtras } from '@/device/storedExtras'
+import { selectWithProxyFallback } from '@/device/terminalProxy'
 import { useTillRows } from '../lines/useTillRows'
 
 export interface Combo {

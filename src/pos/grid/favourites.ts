@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
+import { readExtras, replaceCatalogExtras } from '@/device/storedExtras'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { askForBranch } from '@/device/terminalProxy'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import type { Department } from '@/terminal/catalogue/catalogueView'
-import { readExtras, replaceCatalogExtras } from '@/terminal/catalogue/storedExtras'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askForBranch } from '@/terminal/terminalProxy'
 import { TILE_ORDER_TTL_MS } from '../catalogue/productGrid'
 import { totalsByDepartment } from './departmentTree'
 

@@ -1,12 +1,12 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { queryClient } from '@/core/routes/queryClient'
-import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { selectWithProxyFallback } from '@/device/terminalProxy'
 import { scannedLine } from './catalogueLine'
 import { findByBarcode } from './findByBarcode'
 import { keptBarcodes, type ProductBarcode } from './productBarcodes'
 import { catalogueRow } from './testRows'
 
-vi.mock('@/terminal/terminalProxy')
+vi.mock('@/device/terminalProxy')
 
 const place = { tenantId: 'company', branchId: 'branch' }
 const code = (barcode: string, product_id: string, pack_qty: number | null) =>

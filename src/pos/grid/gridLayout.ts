@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import type { TerminalSettings } from '@/terminal/settings/terminalSettings'
+import type { TerminalSettings } from '@/device/settings/terminalSettings'
 import type { ScreenShape } from '@/terminal/settings/useDisplayProfile'
 
 const COLUMNS = {

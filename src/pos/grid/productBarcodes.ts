@@ -3,8 +3,8 @@ import { backendClient } from '@/core/backendClient'
 import type { PartialPlace } from '@/core/place'
 import { readAllPages } from '@/core/readPages'
 import type { Row } from '@/core/writes'
-import { readExtras } from '@/terminal/catalogue/storedExtras'
-import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { readExtras } from '@/device/storedExtras'
+import { selectWithProxyFallback } from '@/device/terminalProxy'
 import { readSellUnits, type SellUnit } from '../lines/sellUnits'
 
 /** A further code of a product, or that of a unit in which it is sold. */

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import type { NewCartLine } from '@/sale/cart/cartLine'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { playAddToCartSound, prepareSounds } from '../alertSounds'
-import type { NewCartLine } from '../cart/cartLine'
 import { comboLine } from '../lines/chosenLine'
 import { onlyPick } from '../lines/combos'
 import { lineOf, scannedLine } from './catalogueLine'

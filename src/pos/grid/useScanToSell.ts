@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
-import { isOptionEnabled, readCompanyOptions } from '@/backoffice/options/companyOptions'
+import { isOptionEnabled, readCompanyOptions } from '@/device/options/companyOptions'
 import { cacheScanToSell, loadCachedScanToSell, SCAN_TO_SELL_OPTION } from '../catalogue/scanToSell'
 
 const OPTIONS_FRESH_MS = 5 * 60_000

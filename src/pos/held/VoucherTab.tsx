@@ -1,7 +1,7 @@
 import { Ticket } from 'lucide-react'
 import { useState } from 'react'
 import { clearProblem, showProblem } from '@/auth/problem'
-import { backendNow } from '@/terminal/backendClock'
+import { backendNow } from '@/device/backendClock'
 import { Button } from '@/ui/Button'
 import { EmptyState } from '@/ui/EmptyState'
 import { Input } from '@/ui/Input'

@@ -2,6 +2,11 @@ import { backendClient } from '@/core/backendClient'
 import { answerInTime } from '@/core/connectivity/patience'
 import { queryClient } from '@/core/routes/queryClient'
 import { ServerFunctionError } from '@/core/serverFunctions'
+import { REQUEST_LIMIT_MS } from '@/device/queue/uploadErrors'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { askForBranch, selectWithProxyFallback } from '@/device/terminalProxy'
+import { normaliseCartLines } from '@/sale/cart/cartLine'
+import type { OpenOrder } from '@/sale/openOrder'
 import { backendNow } from '@/shared/backendClock'
 import { nextMorning } from '@/terminal/cashup/dayUnderWay'
 import {
@@ -13,11 +18,6 @@ import {
   unansweredRecalls,
 } from '@/terminal/queue/heldOrderRecalls'
 import { deleteLocalHeldOrder, listLocalHeldOrders, markLocalHeldRecalled } from '@/terminal/queue/heldOrders'
-import { REQUEST_LIMIT_MS } from '@/terminal/queue/uploadErrors'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askForBranch, selectWithProxyFallback } from '@/terminal/terminalProxy'
-import { normaliseCartLines } from '../cart/cartLine'
-import type { OpenOrder } from '../sale/openOrder'
 
 /** An order that waits for its customer: on the backend, or on this device alone. */
 export interface HeldOrder extends OrderOfBranch {

@@ -1,4 +1,4 @@
-import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
+import { useCompanyOption } from '@/device/options/useCompanyOptions'
 import { useTill, useTillCart, useTillDialog } from '../till/useTill'
 import { CourseFiringDialog } from './CourseFiringDialog'
 import { setCourse } from './courses'

@@ -1,6 +1,6 @@
+import type { CartLine } from '@/sale/cart/cartLine'
+import { quantityText } from '@/sale/cart/typedQuantity'
 import { Badge } from '@/ui/Badge'
-import type { CartLine } from '../cart/cartLine'
-import { quantityText } from '../cart/typedQuantity'
 
 /** What the kitchen knows of the order. */
 export function KitchenTab({ cart }: { cart: CartLine[] }) {

@@ -1,5 +1,5 @@
-import { unsentLines } from '../cart/cart'
-import type { CartLine } from '../cart/cartLine'
+import { unsentLines } from '@/sale/cart/cart'
+import type { CartLine } from '@/sale/cart/cartLine'
 import type { Till } from '../till/till'
 
 export const COURSES = [1, 2, 3, 4, 5] as const

@@ -1,6 +1,6 @@
-import { backendNow } from '@/terminal/backendClock'
-import type { ActionReply } from '@/terminal/terminalProxy'
-import { kitchenTicket } from '../sale/kitchenTicket'
+import { backendNow } from '@/device/backendClock'
+import type { ActionReply } from '@/device/terminalProxy'
+import { kitchenTicket } from '@/sale/kitchenTicket'
 import { printRound } from './kitchenSlips'
 
 /**

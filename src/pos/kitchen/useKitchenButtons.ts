@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
+import { useCompanyOption } from '@/device/options/useCompanyOptions'
 import type { OrderActionCallbacks } from '../order/orderActions'
 import { hasTillPermission } from '../till/tillRights'
 import { useTill } from '../till/useTill'

@@ -1,7 +1,7 @@
-import { worksAt } from '@/backoffice/permissions/rightsWatch'
-import { useMayManage } from '@/backoffice/permissions/useMayManage'
-import { useOwnRights } from '@/backoffice/permissions/useOwnRights'
 import { useMenuLock } from '@/catalogue/products/useMenuLock'
+import { worksAt } from '@/frame/permissions/rightsWatch'
+import { useMayManage } from '@/frame/permissions/useMayManage'
+import { useOwnRights } from '@/frame/permissions/useOwnRights'
 
 /** Who manages a branch's products also keeps its tiles and the departments, until head office keeps the menu to itself. */
 export function useLayoutRights(tenantId: string, branchId: string) {

@@ -1,5 +1,5 @@
+import type { NewCartLine } from '@/sale/cart/cartLine'
 import { roundCents } from '@/shared/money'
-import type { NewCartLine } from '../cart/cartLine'
 import type { ComboPick } from './combos'
 import { type ModifierChoice, sumAdjustments } from './modifiers'
 import type { ChosenUnit } from './sellUnits'

@@ -1,11 +1,11 @@
 import { backendClient } from '@/core/backendClient'
 import type { Row } from '@/core/writes'
+import { readExtras } from '@/device/storedExtras'
+import { selectWithProxyFallback } from '@/device/terminalProxy'
+import { readTerminalSession } from '@/device/terminalSession'
+import type { ComboSelection } from '@/sale/cart/cartLine'
 import { COMBO_PRODUCTS, type ProductName, readProductNames } from '@/terminal/catalogue/productsByIds'
 import { readStoredCatalogue } from '@/terminal/catalogue/storedCatalogue'
-import { readExtras } from '@/terminal/catalogue/storedExtras'
-import { selectWithProxyFallback } from '@/terminal/terminalProxy'
-import { readTerminalSession } from '@/terminal/terminalSession'
-import type { ComboSelection } from '../cart/cartLine'
 import { useTillRows } from './useTillRows'
 
 export interface ComboItem extends Pick<Row<'combo_group_items'>, 'id' | 'product_id'> {

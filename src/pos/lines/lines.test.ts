@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest'
-import { addLine } from '../cart/cart'
-import type { NewCartLine } from '../cart/cartLine'
-import type { ActivePriceLevel } from '../cart/priceLevel'
-import { saleItems } from '../sale/saleRows'
+import { addLine } from '@/sale/cart/cart'
+import type { NewCartLine } from '@/sale/cart/cartLine'
+import type { ActivePriceLevel } from '@/sale/cart/priceLevel'
+import { saleItems } from '@/sale/saleRows'
 import { comboLine, inUnit, withModifiers } from './chosenLine'
 import { type ComboGroup, hasEnough, picksOf } from './combos'
 import {

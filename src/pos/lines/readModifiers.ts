@@ -1,9 +1,9 @@
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { readTerminalSession } from '@/device/terminalSession'
 import { withTimeout } from '@/shared/withTimeout'
 import { addModifiers } from '@/terminal/catalogue/fetchCatalogue'
 import { readModifierCatalog } from '@/terminal/catalogue/readCatalogue'
 import { readStoredCatalogue } from '@/terminal/catalogue/storedCatalogue'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { readTerminalSession } from '@/terminal/terminalSession'
 import type { PosModifierGroup } from './modifiers'
 
 export interface ProductChoices {

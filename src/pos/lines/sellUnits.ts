@@ -1,10 +1,10 @@
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import type { Row } from '@/core/writes'
+import { readExtras } from '@/device/storedExtras'
+import { selectWithProxyFallback } from '@/device/terminalProxy'
+import { readTerminalSession } from '@/device/terminalSession'
 import { multiplyMoney } from '@/shared/money'
-import { readExtras } from '@/terminal/catalogue/storedExtras'
-import { selectWithProxyFallback } from '@/terminal/terminalProxy'
-import { readTerminalSession } from '@/terminal/terminalSession'
 import { useTillRows } from './useTillRows'
 
 export type SellUnit = Row<'product_units'>

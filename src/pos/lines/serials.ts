@@ -1,10 +1,10 @@
 import { backendClient } from '@/core/backendClient'
 import type { Row } from '@/core/writes'
+import { isQueuedSale } from '@/device/queue/queueRecords'
+import { readExtras } from '@/device/storedExtras'
+import { selectWithProxyFallback } from '@/device/terminalProxy'
 import { withTimeout } from '@/shared/withTimeout'
-import { readExtras } from '@/terminal/catalogue/storedExtras'
 import { readWholeQueue } from '@/terminal/queue/emergencySales'
-import { isQueuedSale } from '@/terminal/queue/queueRecords'
-import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import type { SerialPickMap } from './trackedLines'
 
 /** A line of the cart whose units are known by their serial numbers. */

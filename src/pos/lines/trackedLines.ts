@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
+import { type CartLine, isRefundLine, productOf } from '@/sale/cart/cartLine'
 import { readProductsByIds } from '@/terminal/catalogue/productsByIds'
-import { type CartLine, isRefundLine, productOf } from '../cart/cartLine'
 
 /** How products are tracked, by product id: "serial", "batch" or "none". */
 export type TrackingModes = Record<string, string>

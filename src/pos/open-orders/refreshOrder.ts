@@ -1,8 +1,8 @@
+import { askAtTill } from '@/device/terminalProxy'
+import type { CartLine } from '@/sale/cart/cartLine'
+import { joinCart, orderAsRead } from '@/sale/openOrder'
 import { withTimeout } from '@/shared/withTimeout'
-import { askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
-import type { CartLine } from '../cart/cartLine'
-import { joinCart, orderAsRead } from '../sale/openOrder'
 import type { Till } from '../till/till'
 import { nextAttempt, orderOnScreen, sendOrder } from './storeOrder'
 

@@ -1,7 +1,7 @@
-import { type CartLine, isRefundLine } from '../cart/cartLine'
+import { type CartLine, isRefundLine } from '@/sale/cart/cartLine'
+import type { OpenOrder, OrderHeader } from '@/sale/openOrder'
+import type { SelectedPatron, SelectedTable } from '@/sale/saleSnapshot'
 import { selectPatronWithPriceLevel } from '../patrons/selectPatron'
-import type { OpenOrder, OrderHeader } from '../sale/openOrder'
-import type { SelectedPatron, SelectedTable } from '../sale/saleSnapshot'
 import type { SaleSlice, Till } from '../till/till'
 
 interface OrderToShow {

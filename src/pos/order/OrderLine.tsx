@@ -1,12 +1,12 @@
 import { FileText, Lock, Minus, NotebookPen, Plus, Trash2, Undo2 } from 'lucide-react'
 import { memo } from 'react'
+import { type CartLine, isRefundLine, packNote } from '@/sale/cart/cartLine'
+import { lineAmount } from '@/sale/cart/totals'
+import { perUnit, quantityText } from '@/sale/cart/typedQuantity'
 import { money } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { type CartLine, isRefundLine, packNote } from '../cart/cartLine'
-import { lineAmount } from '../cart/totals'
-import { perUnit, quantityText } from '../cart/typedQuantity'
 
 interface OrderLineProps {
   line: CartLine

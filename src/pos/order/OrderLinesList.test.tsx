@@ -1,9 +1,9 @@
 import { act, render, screen } from '@testing-library/react'
 import { useState } from 'react'
 import { expect, it, vi } from 'vitest'
-import { setQuantity } from '../cart/cart'
-import type { CartLine } from '../cart/cartLine'
-import { receiptItems } from '../sale/receiptData'
+import { setQuantity } from '@/sale/cart/cart'
+import type { CartLine } from '@/sale/cart/cartLine'
+import { receiptItems } from '@/sale/receiptData'
 import { OrderLinesList } from './OrderLinesList'
 
 Element.prototype.scrollIntoView = vi.fn()

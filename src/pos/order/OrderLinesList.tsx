@@ -1,9 +1,9 @@
 import { ShoppingCart } from 'lucide-react'
 import { useCallback, useLayoutEffect, useRef, useState } from 'react'
-import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
-import type { Approver } from '@/terminal/staff/managerOverride'
+import { ManagerOverrideDialog } from '@/device/staff/ManagerOverrideDialog'
+import type { Approver } from '@/device/staff/managerOverride'
+import type { CartLine } from '@/sale/cart/cartLine'
 import { notify } from '@/ui/toast'
-import type { CartLine } from '../cart/cartLine'
 import { newestLine } from './newestLine'
 import { OrderLine } from './OrderLine'
 

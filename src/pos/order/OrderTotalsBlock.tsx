@@ -1,11 +1,11 @@
 import { X } from 'lucide-react'
+import { itemsText } from '@/sale/cart/itemsText'
+import type { SaleTotals } from '@/sale/cart/totals'
+import type { SplitSale } from '@/sale/splitSale'
 import { roundCents } from '@/shared/money'
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { LargeAmount } from '@/ui/LargeAmount'
-import { itemsText } from '../cart/itemsText'
-import type { SaleTotals } from '../cart/totals'
-import type { SplitSale } from '../sale/splitSale'
 
 interface OrderTotalsBlockProps {
   totals: SaleTotals

@@ -1,6 +1,6 @@
 import { Bike, ShoppingBag, Utensils } from 'lucide-react'
 import { memo, useEffect } from 'react'
-import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
+import { useCompanyOption } from '@/device/options/useCompanyOptions'
 import { Select } from '@/ui/Select'
 
 export type OrderType = 'takeaway' | 'dine-in' | 'delivery'

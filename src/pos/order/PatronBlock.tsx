@@ -1,9 +1,9 @@
 import { CreditCard, Tag, User, X } from 'lucide-react'
 import { memo } from 'react'
+import { useTerminalSettings } from '@/device/settings/useTerminalSettings'
+import type { SelectedPatron, TillPatronAccount } from '@/sale/saleSnapshot'
 import { money } from '@/shared/officeText'
-import { useTerminalSettings } from '@/terminal/settings/useTerminalSettings'
 import { Button } from '@/ui/Button'
-import type { SelectedPatron, TillPatronAccount } from '../sale/saleSnapshot'
 
 export interface PatronBlockProps {
   selectedPatron: SelectedPatron | null

@@ -1,4 +1,4 @@
-import type { CartLine } from '../cart/cartLine'
+import type { CartLine } from '@/sale/cart/cartLine'
 
 /** Where the line stands that was added last, or of which there are more than before; -1 for none. */
 export function newestLine(before: readonly CartLine[], cart: readonly CartLine[]): number {

@@ -1,8 +1,8 @@
 import type { ComponentProps, ReactNode } from 'react'
 import { TierBadge } from '@/patrons/loyalty/TierBadge'
+import type { SelectedPatron } from '@/sale/saleSnapshot'
 import { money } from '@/shared/officeText'
 import { Badge } from '@/ui/Badge'
-import type { SelectedPatron } from '../sale/saleSnapshot'
 
 interface PatronCardProps extends Omit<ComponentProps<'button'>, 'name'> {
   patron: SelectedPatron

@@ -1,9 +1,9 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { Place } from '@/core/place'
-import { readTerminalSession } from '@/terminal/terminalSession'
+import { readTerminalSession } from '@/device/terminalSession'
+import type { SelectedPatron } from '@/sale/saleSnapshot'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import type { SelectedPatron } from '../sale/saleSnapshot'
 import { PatronSearch } from './PatronSearch'
 import { hasNumber, NO_MEMBER, RegisterMember } from './RegisterMember'
 

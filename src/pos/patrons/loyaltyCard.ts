@@ -1,8 +1,8 @@
 import { BACKEND_ANON_KEY, BACKEND_URL, backendClient } from '@/core/backendClient'
 import type { Place } from '@/core/place'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { selectWithProxyFallback } from '@/terminal/terminalProxy'
-import type { SelectedPatron } from '../sale/saleSnapshot'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { selectWithProxyFallback } from '@/device/terminalProxy'
+import type { SelectedPatron } from '@/sale/saleSnapshot'
 
 /** What the code on a member's phone says. It is good for a moment only. */
 export const isLoyaltyCardToken = (text: string) => /^tql_[0-9a-f]{32,}$/.test(text.trim())

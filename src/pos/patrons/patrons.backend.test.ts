@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { Place } from '@/core/place'
-import { replaceCatalogExtras } from '@/terminal/catalogue/storedExtras'
+import { replaceCatalogExtras } from '@/device/storedExtras'
 import { drainAll } from '@/terminal/queue/drainAll'
 import { queueOfflineSale } from '@/terminal/queue/offlineQueue'
 import { newDevice } from '@/testing/device'

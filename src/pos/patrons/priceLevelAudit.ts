@@ -1,6 +1,6 @@
-import { lastStaffId } from '@/terminal/lastStaff'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askForBranch } from '@/terminal/terminalProxy'
+import { lastStaffId } from '@/device/lastStaff'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { askForBranch } from '@/device/terminalProxy'
 
 interface PriceLevelAudit {
   branchId: string | null

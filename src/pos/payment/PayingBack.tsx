@@ -1,6 +1,6 @@
+import type { PaidBack } from '@/sale/payingBack'
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import type { PaidBack } from '../sale/payingBack'
 import { CashOrCard } from './TenderStep'
 import type { StepProps } from './tenderChoice'
 

@@ -1,4 +1,4 @@
-import type { ChargedTender } from '../cart/cart'
+import type { ChargedTender } from '@/sale/cart/cart'
 
 /** What the cashier presses for them. */
 export const CHARGED_TENDERS: Record<ChargedTender, string> = {

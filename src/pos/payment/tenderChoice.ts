@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
+import type { PaymentChoice } from '@/sale/tender'
 import { typedNumber } from '@/ui/numberText'
 import type { CustomerDisplayTender } from '../customer-display/messages'
-import type { PaymentChoice } from '../sale/tender'
 
 /** Takes the customer's payment. Rejects when the sale could not be accepted; whoever rejects has told the cashier. */
 export type OnComplete = (choice: PaymentChoice) => unknown

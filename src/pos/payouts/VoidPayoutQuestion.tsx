@@ -1,7 +1,7 @@
 import { useState } from 'react'
+import type { CachedPayout } from '@/device/drawerPayouts'
 import { failureText } from '@/shared/failures/failures'
 import { money } from '@/shared/officeText'
-import type { CachedPayout } from '@/terminal/cashup/drawerPayouts'
 import { voidDrawerPayout } from '@/terminal/cashup/offlineDrawerPayouts'
 import {
   AlertDialog,

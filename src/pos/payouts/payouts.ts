@@ -1,18 +1,14 @@
 import { backendClient } from '@/core/backendClient'
 import { answerInTime, isLineHanging } from '@/core/connectivity/patience'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { backendNow } from '@/device/backendClock'
+import { type CachedPayout, getDrawerPayoutsForTradingDay, storePulledPayouts } from '@/device/drawerPayouts'
+import { readExtras, replaceCatalogExtras } from '@/device/storedExtras'
+import { type ActionReply, askAtTill, selectWithProxyFallback } from '@/device/terminalProxy'
 import type { PayoutSlipData } from '@/printing/slips/payoutSlip'
 import { roundCents } from '@/shared/money'
 import { dayOfShift, sastDateString, type TradingDate } from '@/shared/tradingDay'
-import { backendNow } from '@/terminal/backendClock'
-import {
-  type CachedPayout,
-  getDrawerPayoutsForTradingDay,
-  storePulledPayouts,
-} from '@/terminal/cashup/drawerPayouts'
 import { logDrawerPayout } from '@/terminal/cashup/offlineDrawerPayouts'
-import { readExtras, replaceCatalogExtras } from '@/terminal/catalogue/storedExtras'
-import { type ActionReply, askAtTill, selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { businessOf } from '../completion/saleReceipt'
 import { sendWaitingSoon } from '../completion/sendWaiting'
 import { amountOf } from '../payment/tenderChoice'

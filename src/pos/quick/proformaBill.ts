@@ -1,9 +1,9 @@
+import { backendNow } from '@/device/backendClock'
 import { downloadReceiptAsText, printReceipt } from '@/printing/receipts/printReceipt'
 import { addressOnReceipt } from '@/printing/receiptTemplate'
+import { type ReceiptData, receiptItems } from '@/sale/receiptData'
 import { timeDocumentNumber } from '@/shared/ids'
-import { backendNow } from '@/terminal/backendClock'
 import { notify } from '@/ui/toast'
-import { type ReceiptData, receiptItems } from '../sale/receiptData'
 import type { Till } from '../till/till'
 
 /** What the table owes so far. Nothing is written down: the sale goes on. */

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { PinField } from '@/device/staff/PinField'
+import { PinKeypad } from '@/device/staff/PinKeypad'
 import { failureText } from '@/shared/failures/failures'
-import { PinField } from '@/terminal/staff/PinField'
-import { PinKeypad } from '@/terminal/staff/PinKeypad'
 import { Button } from '@/ui/Button'
 import { findReceiver, type Receiver } from './receiver'
 

@@ -1,4 +1,4 @@
-import { askAtTill } from '@/terminal/terminalProxy'
+import { askAtTill } from '@/device/terminalProxy'
 
 export interface Receiver {
   id: string

@@ -1,7 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
+import { askAtTill } from '@/device/terminalProxy'
 import { dateTime, money } from '@/shared/officeText'
-import { askAtTill } from '@/terminal/terminalProxy'
 import { Button } from '@/ui/Button'
 import { LoadError } from '@/ui/LoadError'
 import { Skeleton } from '@/ui/Skeleton'

@@ -1,8 +1,8 @@
 import { APP_VERSION, REFUND_FLOW_TAG } from '@/core/appVersion'
 import { callServerFunction, type FunctionInput, type FunctionReply } from '@/core/serverFunctions'
-import { answerOf, type ProxyAnswer } from '@/terminal/proxy/answers'
-import { REQUEST_LIMIT_MS } from '@/terminal/queue/uploadErrors'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
+import { answerOf, type ProxyAnswer } from '@/device/proxyAnswers'
+import { REQUEST_LIMIT_MS } from '@/device/queue/uploadErrors'
+import { getTerminalAuth } from '@/device/terminalAuth'
 import type { Till } from '../till/till'
 
 /** The id is made once for what the cashier has chosen: asked again under it, the refund stays one. */

@@ -1,5 +1,5 @@
 import type { FunctionReply } from '@/core/serverFunctions'
-import type { NewCartLine } from '../cart/cartLine'
+import type { NewCartLine } from '@/sale/cart/cartLine'
 import type { Till } from '../till/till'
 
 /** As the backend has written it down. */

@@ -1,6 +1,6 @@
+import type { ActionReply } from '@/device/terminalProxy'
+import { addQuantities, type TypedUnit, typedUnitOf } from '@/sale/cart/typedQuantity'
 import { roundCents } from '@/shared/money'
-import type { ActionReply } from '@/terminal/terminalProxy'
-import { addQuantities, type TypedUnit, typedUnitOf } from '../cart/typedQuantity'
 
 /*
  * What a cashier takes back of a sale. The backend decides what that is worth and how much is left; the same figures

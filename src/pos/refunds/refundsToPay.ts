@@ -1,5 +1,5 @@
 import { answerInTime, isLineHanging } from '@/core/connectivity/patience'
-import { askAtTill } from '@/terminal/terminalProxy'
+import { askAtTill } from '@/device/terminalProxy'
 import type { Till } from '../till/till'
 
 /**

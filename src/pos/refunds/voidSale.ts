@@ -1,5 +1,5 @@
+import { askAtTill } from '@/device/terminalProxy'
 import { failureText } from '@/shared/failures/failures'
-import { askAtTill } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
 import { refreshOrders } from '../open-orders/saveOrder'
 import { emptyCart } from '../till/holdCart'

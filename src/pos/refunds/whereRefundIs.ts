@@ -1,6 +1,6 @@
+import { isQueuedSale } from '@/device/queue/queueRecords'
+import { isRefundLine, normaliseCartLines } from '@/sale/cart/cartLine'
 import { readWholeQueue } from '@/terminal/queue/emergencySales'
-import { isQueuedSale } from '@/terminal/queue/queueRecords'
-import { isRefundLine, normaliseCartLines } from '../cart/cartLine'
 import { readOrdersOnDevice } from '../held/heldOrders'
 import type { Till } from '../till/till'
 

@@ -1,13 +1,13 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { type CachedSaleItems, countsAsSold } from '@/device/history/cachedSales'
+import { cachedSalesOfDays } from '@/device/history/readSales'
+import { isQueuedSale, isWaiting, type QueuedSale } from '@/device/queue/queueRecords'
+import { readOfflineRoster } from '@/device/staff/offlineRoster'
+import { type ActionReply, askAtTill } from '@/device/terminalProxy'
 import { roundCents } from '@/shared/money'
 import { sastDateString } from '@/shared/tradingDay'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
-import { type CachedSaleItems, countsAsSold } from '@/terminal/history/cachedSales'
-import { cachedSalesOfDays } from '@/terminal/history/readSales'
 import { readWholeQueue } from '@/terminal/queue/emergencySales'
-import { isQueuedSale, isWaiting, type QueuedSale } from '@/terminal/queue/queueRecords'
-import { readOfflineRoster } from '@/terminal/staff/offlineRoster'
-import { type ActionReply, askAtTill } from '@/terminal/terminalProxy'
 import type { Days } from './reportPeriod'
 
 type Reply = ActionReply<'read_sales_report'>

@@ -1,10 +1,10 @@
 import { clearDayEndTerminalLock } from '@/dayend/dayEndTerminalLock'
+import { isNoConnection } from '@/device/queue/uploadErrors'
+import { askAtTill } from '@/device/terminalProxy'
 import { roundCents } from '@/shared/money'
 import type { TradingDate } from '@/shared/tradingDay'
-import { isNoConnection } from '@/terminal/queue/uploadErrors'
 import { createOfflineSession } from '@/terminal/sessions/offlineCashSessions'
 import { rememberOpenCashSession } from '@/terminal/sessions/rememberedSession'
-import { askAtTill } from '@/terminal/terminalProxy'
 
 /** South African notes and coins, in rand. */
 export const FLOAT_DENOMINATIONS = [

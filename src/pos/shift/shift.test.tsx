@@ -1,14 +1,14 @@
 import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { beforeEach, expect, it, vi } from 'vitest'
 import { hasLocalTradingOverride } from '@/dayend/tradingDayOverride'
-import { decideOnPin } from '@/terminal/staff/managerOverride'
+import { decideOnPin } from '@/device/staff/managerOverride'
 import { NonTradingDayGate } from './NonTradingDayGate'
 import { OpeningFloatScreen } from './OpeningFloatScreen'
 import { openShift } from './openShift'
 
 vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ user: null }) }))
 vi.mock('./openShift', async (original) => ({ ...(await original<object>()), openShift: vi.fn() }))
-vi.mock('@/terminal/staff/managerOverride', async (original) => ({
+vi.mock('@/device/staff/managerOverride', async (original) => ({
   ...(await original<object>()),
   decideOnPin: vi.fn(),
 }))

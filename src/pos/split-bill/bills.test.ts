@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { CartLine } from '../cart/cartLine'
+import type { CartLine } from '@/sale/cart/cartLine'
 import { billsByItem, equalBills, isShared, typedBills } from './bills'
 
 it.each([

@@ -1,6 +1,6 @@
+import type { CartLine } from '@/sale/cart/cartLine'
+import { lineAmount, spreadDiscount } from '@/sale/cart/totals'
 import { roundCents } from '@/shared/money'
-import type { CartLine } from '../cart/cartLine'
-import { lineAmount, spreadDiscount } from '../cart/totals'
 
 const sumOf = (amounts: readonly number[]) => roundCents(amounts.reduce((sum, amount) => sum + amount, 0))
 

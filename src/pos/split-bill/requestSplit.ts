@@ -1,9 +1,9 @@
+import { splitInto } from '@/sale/splitSale'
+import { paidInWebShop } from '@/sale/tender'
 import { counted } from '@/shared/counted'
 import { notify } from '@/ui/toast'
 import { requestPayment } from '../completion/requestPayment'
 import type { TrackingModes } from '../lines/trackedLines'
-import { splitInto } from '../sale/splitSale'
-import { paidInWebShop } from '../sale/tender'
 import type { Till } from '../till/till'
 
 /**

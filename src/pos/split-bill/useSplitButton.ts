@@ -1,5 +1,5 @@
 import { useLayoutEffect, useMemo, useRef } from 'react'
-import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
+import { useCompanyOption } from '@/device/options/useCompanyOptions'
 import type { TrackingModes } from '../lines/trackedLines'
 import type { OrderActionCallbacks } from '../order/orderActions'
 import { useTill } from '../till/useTill'

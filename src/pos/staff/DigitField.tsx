@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { typeOnKeypad } from '@/terminal/staff/PinKeypad'
+import { typeOnKeypad } from '@/device/staff/PinKeypad'
 import { cn } from '@/ui/cn'
 import { Input } from '@/ui/Input'
 

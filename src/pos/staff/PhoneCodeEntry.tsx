@@ -1,6 +1,6 @@
 import { LoaderCircle } from 'lucide-react'
 import { useRef, useState } from 'react'
-import { PinKeypad } from '@/terminal/staff/PinKeypad'
+import { PinKeypad } from '@/device/staff/PinKeypad'
 import { Button } from '@/ui/Button'
 import { notify } from '@/ui/toast'
 import { DigitField } from './DigitField'

@@ -1,5 +1,5 @@
 import { LoaderCircle } from 'lucide-react'
-import { PinKeypad } from '@/terminal/staff/PinKeypad'
+import { PinKeypad } from '@/device/staff/PinKeypad'
 import { Button } from '@/ui/Button'
 import { Label } from '@/ui/Label'
 import { DigitField } from './DigitField'

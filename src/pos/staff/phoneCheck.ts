@@ -1,7 +1,7 @@
 import type { PartialPlace } from '@/core/place'
 import { callServerFunction } from '@/core/serverFunctions'
+import { getTerminalAuth } from '@/device/terminalAuth'
 import { isE164Phone, normalizePhoneE164 } from '@/shared/phone'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
 
 export interface CheckedPerson extends PartialPlace {
   userId: string

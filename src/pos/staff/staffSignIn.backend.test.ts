@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { syncOfflineWaiterRoster } from '@/terminal/staff/syncRoster'
+import { syncOfflineWaiterRoster } from '@/device/staff/syncRoster'
 import { newDevice, withoutTimeLimits } from '@/testing/device'
 import { cashier } from '@/testing/patientCashier'
 import { signedInTill } from '@/testing/signedInTill'

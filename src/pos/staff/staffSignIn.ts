@@ -1,15 +1,14 @@
+import { logTerminalActivity } from '@/core/activityLog/activityLog'
 import { answerInTime, isLineHanging } from '@/core/connectivity/patience'
 import { ServerFunctionError } from '@/core/serverFunctions'
-import { isE164Phone } from '@/shared/phone'
-import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
-import { backendNow } from '@/terminal/backendClock'
-import { isNoConnection } from '@/terminal/queue/uploadErrors'
-import { managerLevel } from '@/terminal/staff/managerRights'
+import { backendNow } from '@/device/backendClock'
+import { isNoConnection } from '@/device/queue/uploadErrors'
+import { managerLevel } from '@/device/staff/managerRights'
 import {
   cacheOfflineWaiter,
   findOfflineWaiterByCode,
   hasOfflineWaiterRoster,
-} from '@/terminal/staff/offlineRoster'
+} from '@/device/staff/offlineRoster'
 import {
   forgetWrongManagerPins,
   forgiveWrongPin,
@@ -18,9 +17,10 @@ import {
   managerPinLockMs,
   noteWrongManagerPin,
   pinWaitMs,
-} from '@/terminal/staff/pinLock'
-import { type ActionReply, askAtTill } from '@/terminal/terminalProxy'
-import type { SignedInStaff } from '../sale/saleSnapshot'
+} from '@/device/staff/pinLock'
+import { type ActionReply, askAtTill } from '@/device/terminalProxy'
+import type { SignedInStaff } from '@/sale/saleSnapshot'
+import { isE164Phone } from '@/shared/phone'
 
 /** A new till knows nobody yet, and its first minute is also the backend's busiest. */
 const ANSWER_LIMIT_MS = 15_000

@@ -1,5 +1,5 @@
 import { type RefObject, useEffectEvent, useLayoutEffect, useRef } from 'react'
-import { typeOnKeypad } from '@/terminal/staff/PinKeypad'
+import { typeOnKeypad } from '@/device/staff/PinKeypad'
 
 /** Scanners send a key every few milliseconds, the slowest wireless ones every 100; few people type like that. */
 const SCANNER_GAP_MS = 150

@@ -10,7 +10,7 @@ import { TillContext } from './useTill'
 
 const sold = vi.hoisted(() => ({ products: [] as CatalogueRow[] }))
 vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ user: null, session: null }) }))
-vi.mock('@/terminal/terminalProxy', () => ({ selectWithProxyFallback: async () => [] }))
+vi.mock('@/device/terminalProxy', () => ({ selectWithProxyFallback: async () => [] }))
 vi.mock('@/terminal/catalogue/usePOSCatalog', () => ({
   usePOSCatalog: () => ({
     products: sold.products,

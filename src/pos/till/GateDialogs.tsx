@@ -1,5 +1,5 @@
+import { ManagerOverrideDialog } from '@/device/staff/ManagerOverrideDialog'
 import { onDemand } from '@/shared/onDemand'
-import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
 import { ExitTerminalQuestion } from '../quick/ExitTerminalQuestion'
 import { OnDemand } from './OnDemand'
 import { DamagedStoreQuestion, OfflineExitQuestion, OfflineResetQuestion } from './questions'

@@ -1,6 +1,6 @@
 import { useEffect, useSyncExternalStore } from 'react'
-import { setBranchUsesKds } from '@/dayend/kdsUsage'
-import { useBranchUsesKds } from '@/dayend/useBranchUsesKds'
+import { setBranchUsesKds } from '@/device/kitchen/kdsUsage'
+import { useBranchUsesKds } from '@/device/kitchen/useBranchUsesKds'
 import { printQueue } from '@/printing/queue/printQueue'
 import { followReceiptPrinter } from '@/printing/receiptPrinter'
 import { runDesktopBootSync } from '@/terminal/bootSync/desktopBootSync'

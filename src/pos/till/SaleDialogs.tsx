@@ -1,5 +1,5 @@
+import { goodsBeforeDiscount } from '@/sale/cart/totals'
 import { onDemand } from '@/shared/onDemand'
-import { goodsBeforeDiscount } from '../cart/totals'
 import { OutsideOrders } from '../external-orders/OutsideOrders'
 import { HeldOrdersDialog } from '../held/HeldOrdersDialog'
 import { holdCurrentOrder, recallOrder, removeHeldOrder } from '../held/heldOrderActions'

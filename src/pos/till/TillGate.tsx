@@ -1,5 +1,5 @@
 import { Activity, type ComponentProps } from 'react'
-import { backendNow } from '@/terminal/backendClock'
+import { backendNow } from '@/device/backendClock'
 import { NonTradingDayGate } from '../shift/NonTradingDayGate'
 import { OpeningFloatScreen } from '../shift/OpeningFloatScreen'
 import { AccessDenied, SignInNeeded, TerminalNeeded } from './AccessGates'

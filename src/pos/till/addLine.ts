@@ -1,8 +1,8 @@
+import type { CartLine, NewCartLine } from '@/sale/cart/cartLine'
+import { priceUnder } from '@/sale/cart/priceLevel'
+import { addQuantities } from '@/sale/cart/typedQuantity'
 import { notify } from '@/ui/toast'
 import { playAddToCartSound } from '../alertSounds'
-import type { CartLine, NewCartLine } from '../cart/cartLine'
-import { priceUnder } from '../cart/priceLevel'
-import { addQuantities } from '../cart/typedQuantity'
 import { keepToStock } from './keepToStock'
 import type { Till } from './till'
 

@@ -1,9 +1,9 @@
-import { logTerminalActivity } from '@/terminal/activityLog/activityLog'
-import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
-import { cacheOfflineWaiter } from '@/terminal/staff/offlineRoster'
+import { logTerminalActivity } from '@/core/activityLog/activityLog'
+import { readTerminalSettings } from '@/device/settings/terminalSettings'
+import { cacheOfflineWaiter } from '@/device/staff/offlineRoster'
+import type { SignedInStaff } from '@/sale/saleSnapshot'
 import { afterPaint } from '@/ui/afterPaint'
 import type { CustomerDisplayThanks } from '../customer-display/messages'
-import type { SignedInStaff } from '../sale/saleSnapshot'
 import { NEW_SALE, type Till } from './till'
 
 /**

@@ -10,7 +10,7 @@ import { TillContext } from './useTill'
 vi.mock('@/core/backendClient', () => ({}))
 vi.mock('@/core/connectivity/useOnline', () => ({ useOnline: () => true }))
 vi.mock('@/core/session/AuthProvider', () => ({ useAuth: () => ({ session: { access_token: 'token' } }) }))
-vi.mock('@/terminal/terminalProxy', () => ({ selectWithProxyFallback: async () => [] }))
+vi.mock('@/device/terminalProxy', () => ({ selectWithProxyFallback: async () => [] }))
 vi.mock('@/terminal/catalogue/readDepartments', () => ({
   readDepartments: async () => [
     { id: 'kitchen', name: 'Kitchen', parent_id: null, show_on_pos: true, color: '#f80' },

@@ -1,10 +1,10 @@
 import { backendClient } from '@/core/backendClient'
 import { shiftsBeingClosed } from '@/dayend/terminalShiftClosures'
+import { selectWithProxyFallback } from '@/device/terminalProxy'
 import { backendNow } from '@/shared/backendClock'
 import { withTimeout } from '@/shared/withTimeout'
 import { closeCachedOpenSession, findOpenLocalSession } from '@/terminal/sessions/offlineCashSessions'
 import { type RememberedSession, rememberOpenCashSession } from '@/terminal/sessions/rememberedSession'
-import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 
 export interface OpenCashSession {
   id: string

@@ -1,13 +1,13 @@
 import { backendClient } from '@/core/backendClient'
 import { clearDayEndTerminalLock, getDayEndTerminalLock } from '@/dayend/dayEndTerminalLock'
 import { refreshDayEndTombstones } from '@/dayend/dayEndTombstones'
+import { getLatestClosure, getNewestClosure } from '@/device/history/closureCache'
+import { pullSalesDelta } from '@/device/history/pullSalesHistory'
+import { selectWithProxyFallback } from '@/device/terminalProxy'
 import { dayOfShift, sastDateString, type TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
-import { getLatestClosure, getNewestClosure } from '@/terminal/history/closureCache'
-import { pullSalesDelta } from '@/terminal/history/pullSalesHistory'
 import { syncOfflineSales } from '@/terminal/queue/offlineQueue'
 import { readCachedOpenSession } from '@/terminal/sessions/rememberedSession'
-import { selectWithProxyFallback } from '@/terminal/terminalProxy'
 import { checkCashSession, type OpenCashSession } from './cashSession'
 
 export type DayEndLock =

@@ -1,5 +1,5 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { isOfSameCart } from '../cart/cart'
+import { isOfSameCart } from '@/sale/cart/cart'
 
 /*
  * Browsers write local storage down up to a minute late, so a power cut can bring back a cart whose goods have been held,

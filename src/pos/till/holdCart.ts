@@ -1,4 +1,10 @@
 import { answerInTime, isLineHanging } from '@/core/connectivity/patience'
+import type { LocalHeldOrder } from '@/device/queue/queueRecords'
+import { repriceLines } from '@/sale/cart/cart'
+import type { CartLine } from '@/sale/cart/cartLine'
+import { addQuantities } from '@/sale/cart/typedQuantity'
+import { newOrder, type OpenOrder, type OrderHeader } from '@/sale/openOrder'
+import type { SelectedTable } from '@/sale/saleSnapshot'
 import { clockTime } from '@/shared/clockTime'
 import { failureText } from '@/shared/failures/failures'
 import {
@@ -7,16 +13,10 @@ import {
   storeHeldOrder,
   uploadHeldOrder,
 } from '@/terminal/queue/heldOrders'
-import type { LocalHeldOrder } from '@/terminal/queue/queueRecords'
 import { notify } from '@/ui/toast'
-import { repriceLines } from '../cart/cart'
-import type { CartLine } from '../cart/cartLine'
-import { addQuantities } from '../cart/typedQuantity'
 import { sendWaitingSoon } from '../completion/sendWaiting'
 import { refreshHeldOrders } from '../held/heldOrders'
 import { orderOnScreen, storeOrder } from '../open-orders/storeOrder'
-import { newOrder, type OpenOrder, type OrderHeader } from '../sale/openOrder'
-import type { SelectedTable } from '../sale/saleSnapshot'
 import { noteGoneCart } from './goneCarts'
 import { NOBODY, type Till } from './till'
 

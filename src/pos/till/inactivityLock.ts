@@ -1,4 +1,4 @@
-import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
+import { readTerminalSettings } from '@/device/settings/terminalSettings'
 import { abandonedCart, holdCart, isCartInUse, takeOff } from './holdCart'
 import type { DialogName, Till } from './till'
 

@@ -1,10 +1,10 @@
 import { queryClient } from '@/core/routes/queryClient'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askForBranch } from '@/terminal/terminalProxy'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { askForBranch } from '@/device/terminalProxy'
+import { isRefundLine, type NewCartLine, productOf } from '@/sale/cart/cartLine'
+import { withinStock } from '@/sale/cart/stockEnforcement'
 import { afterPaint } from '@/ui/afterPaint'
 import { notify } from '@/ui/toast'
-import { isRefundLine, type NewCartLine, productOf } from '../cart/cartLine'
-import { withinStock } from '../cart/stockEnforcement'
 import type { Till } from './till'
 
 /** Tills stay open for weeks, and their branch may change its mind meanwhile. */

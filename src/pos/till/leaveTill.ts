@@ -1,5 +1,5 @@
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
-import { endTerminalSession } from '@/terminal/terminalSession'
+import { endTerminalSession } from '@/device/terminalSession'
 import { exitTillFullscreen } from './fullscreen'
 import type { Till } from './till'
 

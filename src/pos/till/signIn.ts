@@ -1,4 +1,4 @@
-import type { SignedInStaff } from '../sale/saleSnapshot'
+import type { SignedInStaff } from '@/sale/saleSnapshot'
 import type { Till } from './till'
 
 /** What the till does between two sign-ins is theirs who signed in last. The code itself is never kept. */

@@ -2,12 +2,13 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { getDayEndTerminalLock, setDayEndTerminalLock } from '@/dayend/dayEndTerminalLock'
 import { getQueuedClosures, queueOfflineClosure, syncQueuedClosures } from '@/dayend/offlineCashUp'
+import { getLatestClosure } from '@/device/history/closureCache'
+import { decideOnPin } from '@/device/staff/managerOverride'
+import type { OfflineSaleRecord } from '@/sale/offlineSale'
 import { sastDateString } from '@/shared/tradingDay'
-import { getLatestClosure } from '@/terminal/history/closureCache'
 import { keepOfflineSale } from '@/terminal/queue/offlineQueue'
 import { createOfflineSession } from '@/terminal/sessions/offlineCashSessions'
 import { rememberOpenCashSession } from '@/terminal/sessions/rememberedSession'
-import { decideOnPin } from '@/terminal/staff/managerOverride'
 import { newDevice, signInTerminal, withoutTimeLimits } from '@/testing/device'
 import { till as line } from '@/testing/tillClient'
 import { notify } from '@/ui/toast'
@@ -19,7 +20,6 @@ import {
   type Tenant,
   trustDevice,
 } from '../../../backend/testing'
-import type { OfflineSaleRecord } from '../sale/offlineSale'
 import { addLineToSale, changeQuantity } from './addLine'
 import { autosaveCart, recoverAutosavedCart } from './autosave'
 import { checkCashSession } from './cashSession'

@@ -1,31 +1,31 @@
 import type { LucideIcon } from 'lucide-react'
 import type { MissedDayPlan } from '@/dayend/tradingWindow'
+import type { CachedPayout } from '@/device/drawerPayouts'
+import type { Approver, OverrideRequest } from '@/device/staff/managerOverride'
+import type { TerminalSession } from '@/device/terminalSession'
 import { sellerVatPercent } from '@/printing/receiptBusiness'
-import type { TradingDate } from '@/shared/tradingDay'
-import type { Shift } from '@/terminal/cashup/drawer'
-import type { CachedPayout } from '@/terminal/cashup/drawerPayouts'
-import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
-import type { OfflineSyncSummary } from '@/terminal/queue/offlineQueue'
-import type { POSSession } from '@/terminal/session/usePOSSession'
-import type { Approver, OverrideRequest } from '@/terminal/staff/managerOverride'
-import type { TerminalSession } from '@/terminal/terminalSession'
-import { type CartStore, createCartStore } from '../cart/cartStore'
-import type { ActivePriceLevel } from '../cart/priceLevel'
-import { type SaleTotals, saleTotals } from '../cart/totals'
-import type { TypedUnit } from '../cart/typedQuantity'
-import type { Compared } from '../cash-up/count'
-import type { MissedDaysDecision } from '../cash-up/missedDays'
-import type { CustomerDisplayTender, CustomerDisplayThanks } from '../customer-display/messages'
-import type { PaidSale } from '../documents/paymentType'
-import type { OpenOrder } from '../sale/openOrder'
+import { type CartStore, createCartStore } from '@/sale/cart/cartStore'
+import type { ActivePriceLevel } from '@/sale/cart/priceLevel'
+import { type SaleTotals, saleTotals } from '@/sale/cart/totals'
+import type { TypedUnit } from '@/sale/cart/typedQuantity'
+import type { OpenOrder } from '@/sale/openOrder'
 import type {
   SelectedPatron,
   SelectedTable,
   SignedInStaff,
   TillAppWallet,
   TillPatronAccount,
-} from '../sale/saleSnapshot'
-import type { SplitSale } from '../sale/splitSale'
+} from '@/sale/saleSnapshot'
+import type { SplitSale } from '@/sale/splitSale'
+import type { TradingDate } from '@/shared/tradingDay'
+import type { Shift } from '@/terminal/cashup/drawer'
+import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
+import type { OfflineSyncSummary } from '@/terminal/queue/offlineQueue'
+import type { POSSession } from '@/terminal/session/usePOSSession'
+import type { Compared } from '../cash-up/count'
+import type { MissedDaysDecision } from '../cash-up/missedDays'
+import type { CustomerDisplayTender, CustomerDisplayThanks } from '../customer-display/messages'
+import type { PaidSale } from '../documents/paymentType'
 
 /*
  * The till's state, outside React: a scan, a timer or a late reply always sees the till as it is now.

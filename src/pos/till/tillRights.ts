@@ -1,8 +1,8 @@
 import { answerInTime, isLineHanging } from '@/core/connectivity/patience'
+import { type GuardedPermission, managerLevel } from '@/device/staff/managerRights'
+import { readOfflineRoster } from '@/device/staff/offlineRoster'
 import { checkStaffPermissionViaProxy } from '@/terminal/proxy/tillRequests'
 import { allowedBy, type PosAuditEntry } from '@/terminal/session/posAudit'
-import { type GuardedPermission, managerLevel } from '@/terminal/staff/managerRights'
-import { readOfflineRoster } from '@/terminal/staff/offlineRoster'
 import type { Till, TillDialogs } from './till'
 
 /** All that a till asks about the person who is signed in to the back office. */

@@ -1,7 +1,7 @@
 import { replaceEqualDeep } from '@tanstack/react-query'
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
-import { usePermissions } from '@/backoffice/permissions/usePermissions'
 import { useAuth } from '@/core/session/AuthProvider'
+import { usePermissions } from '@/frame/permissions/usePermissions'
 import { businessNameOf, sellerVatPercent } from '@/printing/receiptBusiness'
 import { readSortMode, sortCatalogue } from '@/terminal/catalogue/catalogueView'
 import { useCatalogueNews, useCatalogueRows } from '@/terminal/catalogue/useCatalogueRows'

@@ -1,5 +1,5 @@
 import { createContext, useContext, useState, useSyncExternalStore } from 'react'
-import { useCartIn } from '../cart/useCart'
+import { useCartIn } from '@/sale/cart/useCart'
 import type { DialogName, Till, TillDialogs, TillState } from './till'
 
 export const TillContext = createContext<Till | null>(null)

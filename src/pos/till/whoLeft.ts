@@ -1,4 +1,4 @@
-import { onStaffLeft } from '@/terminal/staff/syncRoster'
+import { onStaffLeft } from '@/device/staff/syncRoster'
 import { notify } from '@/ui/toast'
 import { isFree } from '../cash-up/dayEnd'
 import type { Till } from './till'

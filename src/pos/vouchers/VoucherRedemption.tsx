@@ -1,4 +1,4 @@
-import { amountLeft, paidInWebShop } from '../sale/tender'
+import { amountLeft, paidInWebShop } from '@/sale/tender'
 import { useTill, useTillCart, useTillDialog } from '../till/useTill'
 import { RedeemVoucherDialog } from './RedeemVoucherDialog'
 import { findVoucher, payWithVoucher } from './redeemVoucher'

@@ -1,9 +1,12 @@
 import { answerInTime } from '@/core/connectivity/patience'
+import type { ProxyAnswer } from '@/device/proxyAnswers'
+import type { ActionReply } from '@/device/terminalProxy'
+import type { AppliedVoucher } from '@/sale/cart/cart'
+import { amountLeft, paidInWebShop } from '@/sale/tender'
 import { newId } from '@/shared/ids'
 import { roundCents } from '@/shared/money'
 import { money } from '@/shared/officeText'
 import { TimeoutError } from '@/shared/withTimeout'
-import type { ProxyAnswer } from '@/terminal/proxy/answers'
 import { giveBackVoucherViaProxy, redeemRefundVoucherViaProxy } from '@/terminal/proxy/tillRequests'
 import {
   forgetRedemption,
@@ -11,12 +14,9 @@ import {
   queueVoucherReturn,
   waitingRedemption,
 } from '@/terminal/queue/offlineLoyalty'
-import type { ActionReply } from '@/terminal/terminalProxy'
 import { notify } from '@/ui/toast'
-import type { AppliedVoucher } from '../cart/cart'
 import { forgetPayment, notePayment } from '../completion/paymentUnderWay'
 import { takeSnapshot } from '../completion/takeSnapshot'
-import { amountLeft, paidInWebShop } from '../sale/tender'
 import type { Till } from '../till/till'
 
 /*

@@ -1,10 +1,10 @@
+import { CHARGE_MESSAGE } from '@/sale/cart/cart'
+import { amountLeft, paidInWebShop } from '@/sale/tender'
 import { money } from '@/shared/officeText'
 import { lookupRefundVoucherViaProxy } from '@/terminal/proxy/tillRequests'
 import { notify } from '@/ui/toast'
-import { CHARGE_MESSAGE } from '../cart/cart'
 import { openPayment } from '../completion/requestPayment'
 import { submitPayment } from '../completion/submitPayment'
-import { amountLeft, paidInWebShop } from '../sale/tender'
 import type { Till } from '../till/till'
 import { applyVoucher, takeVoucherOff } from './applyVoucher'
 

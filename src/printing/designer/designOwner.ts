@@ -1,5 +1,5 @@
-import { type Rights, worksAt } from '@/backoffice/permissions/rightsWatch'
-import { managerLevel } from '@/terminal/staff/managerRights'
+import { managerLevel } from '@/device/staff/managerRights'
+import { type Rights, worksAt } from '@/frame/permissions/rightsWatch'
 
 /** Whose design it is. Without a branch it is the company's, which all branches without one of their own print. */
 export interface DesignOwner {

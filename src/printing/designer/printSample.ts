@@ -1,5 +1,5 @@
 import { getClientKind } from '@/core/shell/platform'
-import type { ReceiptData } from '@/pos/sale/receiptData'
+import type { ReceiptData } from '@/sale/receiptData'
 import { isSlipPrinter } from '../branchPrinters'
 import { needsDialog } from '../printer'
 import { printersOf } from '../printers/printerRecord'

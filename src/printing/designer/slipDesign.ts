@@ -1,7 +1,7 @@
-import { readRights } from '@/backoffice/permissions/rightsWatch'
 import { backendClient } from '@/core/backendClient'
 import type { Json } from '@/core/database.types'
 import { CHANGED_UNDER_FORM, type Row, RowChangedError, readRow, updateExpected } from '@/core/writes'
+import { readRights } from '@/frame/permissions/rightsWatch'
 import { newId } from '@/shared/ids'
 import { z } from '@/shared/zod'
 import type { RecordChange } from '@/ui/record/useRecordForm'

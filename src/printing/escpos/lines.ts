@@ -1,6 +1,6 @@
+import { readTerminalSettings } from '@/device/settings/terminalSettings'
 import { onShopClock } from '@/shared/clockTime'
 import { formatMoney } from '@/shared/money'
-import { readTerminalSettings } from '@/terminal/settings/terminalSettings'
 import { ESC_POS } from './commands'
 
 /*

@@ -1,4 +1,4 @@
-import { viewLogAction } from '@/terminal/activityLog/viewLog'
+import { viewLogAction } from '@/core/activityLog/viewLog'
 import { notify } from '@/ui/toast'
 import { lastNumberSegment } from '../escpos/lines'
 import type { KitchenRouteResult } from './routeKitchenTicket'

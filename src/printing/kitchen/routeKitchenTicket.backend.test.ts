@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { setBranchUsesKds } from '@/dayend/kdsUsage'
+import { setBranchUsesKds } from '@/device/kitchen/kdsUsage'
 import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'
 import { type Backend, startTestBackend, type Tenant } from '../../../backend/testing'

@@ -1,5 +1,5 @@
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { askForBranch } from '@/terminal/terminalProxy'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { askForBranch } from '@/device/terminalProxy'
 import { type BranchPrinter, cacheBranchPrinters } from '../branchPrinters'
 import { withOwnChoice } from '../printerChoice'
 

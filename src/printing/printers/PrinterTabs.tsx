@@ -1,5 +1,5 @@
 import { useNavigate, useSearchParams } from 'react-router'
-import { tabPath } from '@/backoffice/tabs/officePage'
+import { tabPath } from '@/frame/tabs/officePage'
 import { SegmentedToggle } from '@/ui/SegmentedToggle'
 
 const PAGES = [

@@ -1,4 +1,4 @@
-import { ManagerOverrideDialog } from '@/terminal/staff/ManagerOverrideDialog'
+import { ManagerOverrideDialog } from '@/device/staff/ManagerOverrideDialog'
 import { notify } from '@/ui/toast'
 import type { ListedPrintJob } from './printJobs'
 import { cancelJobs } from './seeToFailures'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
+import { readTerminalSession } from '@/device/terminalSession'
 import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
-import { readTerminalSession } from '@/terminal/terminalSession'
 import { Button } from '@/ui/Button'
 import { Select } from '@/ui/Select'
 import { notify } from '@/ui/toast'

@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
-import type { Approver } from '@/terminal/staff/managerOverride'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionReply, askForBranch } from '@/terminal/terminalProxy'
+import type { Approver } from '@/device/staff/managerOverride'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { type ActionReply, askForBranch } from '@/device/terminalProxy'
 
 /*
  * The branch's print jobs as people see them, at a till and in the back office. They begin again by `printQueue.retry`.

@@ -1,12 +1,12 @@
 import { ServerFunctionError } from '@/core/serverFunctions'
+import { backendNow } from '@/device/backendClock'
+import type { SyncCounts } from '@/device/queue/queueRecords'
+import { isPassing } from '@/device/queue/uploadErrors'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { type ActionFields, type ActionReply, askForBranch } from '@/device/terminalProxy'
+import { readTerminalSession } from '@/device/terminalSession'
 import { newId } from '@/shared/ids'
 import { withTimeout } from '@/shared/withTimeout'
-import { backendNow } from '@/terminal/backendClock'
-import type { SyncCounts } from '@/terminal/queue/queueRecords'
-import { isPassing } from '@/terminal/queue/uploadErrors'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
-import { type ActionFields, type ActionReply, askForBranch } from '@/terminal/terminalProxy'
-import { readTerminalSession } from '@/terminal/terminalSession'
 import {
   type BranchPrinter,
   loadCachedBranchPrinterById,

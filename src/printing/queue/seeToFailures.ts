@@ -1,6 +1,6 @@
+import type { Approver } from '@/device/staff/managerOverride'
 import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
-import type { Approver } from '@/terminal/staff/managerOverride'
 import { notify } from '@/ui/toast'
 import { type BranchPrinter, isKitchenPrinter, isSlipPrinter } from '../branchPrinters'
 import { type SlipPrinter, takesSlips } from '../kitchen/slipPrinter'

@@ -1,6 +1,6 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { notePending } from '@/terminal/queue/pendingHint'
-import type { ActionFields } from '@/terminal/terminalProxy'
+import { notePending } from '@/device/queue/pendingHint'
+import type { ActionFields } from '@/device/terminalProxy'
 
 /*
  * Jobs that no printer took while the backend could not be asked. They wait in the device's database, for they exist

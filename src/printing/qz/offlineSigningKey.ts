@@ -1,7 +1,7 @@
 import { openDB } from 'idb'
 import { backendClient } from '@/core/backendClient'
+import { getTerminalAuth } from '@/device/terminalAuth'
 import { importSigningKey, isPrivateKeyText, signText } from '@/shared/signingKey'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
 import { printDebugLog } from '../printDebugLog'
 
 /*

@@ -1,6 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { callServerFunction } from '@/core/serverFunctions'
-import { getTerminalAuth } from '@/terminal/terminalAuth'
+import { getTerminalAuth } from '@/device/terminalAuth'
 import { printDebugLog } from '../printDebugLog'
 import type { QzConnector } from './connector'
 import { getOfflineCertificate, signLocally } from './offlineSigningKey'

@@ -1,4 +1,4 @@
-import type { ReceiptData } from '@/pos/sale/receiptData'
+import type { ReceiptData } from '@/sale/receiptData'
 import { downloadFile } from '@/shared/files'
 import { getActivePrinter, type TerminalPrinterConfig } from '../activePrinter'
 import { connectionOf } from '../connection'

@@ -4,7 +4,7 @@ import {
   type ReceiptItem,
   type ReceiptLoyaltyMember,
   receiptTitle,
-} from '@/pos/sale/receiptData'
+} from '@/sale/receiptData'
 import { ESC_POS } from '../escpos/commands'
 import {
   breakLines,

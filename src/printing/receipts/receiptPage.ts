@@ -1,4 +1,4 @@
-import { namedBuyer, type ReceiptData, receiptTitle } from '@/pos/sale/receiptData'
+import { namedBuyer, type ReceiptData, receiptTitle } from '@/sale/receiptData'
 import { escapeHtml } from '@/shared/html'
 import { printHtmlInHiddenFrame } from '@/shared/printPage'
 import {

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { createShell, type ShellKind } from '@/core/shell/standIn'
-import type { ReceiptData } from '@/pos/sale/receiptData'
+import type { ReceiptData } from '@/sale/receiptData'
 import { setActivePrinter } from '../activePrinter'
 import { openCashDrawer } from '../drawer/openCashDrawer'
 import { readSlip, slipText } from '../paper/printedSlip'

@@ -4,9 +4,9 @@ import {
   formatTerminalActivityLog,
   readTerminalActivityLog,
   subscribeTerminalActivityLog,
-} from '@/terminal/activityLog/activityLog'
-import { ActivityCategory, LogFilters, LogLines, matching } from '@/terminal/activityLog/LogLines'
-import { copyLog } from '@/terminal/activityLog/logActions'
+} from '@/core/activityLog/activityLog'
+import { ActivityCategory, LogFilters, LogLines, matching } from '@/core/activityLog/LogLines'
+import { copyLog } from '@/core/activityLog/logActions'
 import { Button } from '@/ui/Button'
 import { Section } from '@/ui/Section'
 import { notify } from '@/ui/toast'

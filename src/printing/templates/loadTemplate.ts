@@ -1,5 +1,5 @@
 import { backendClient } from '@/core/backendClient'
-import { selectWithProxyFallback } from '@/terminal/terminalProxy'
+import { selectWithProxyFallback } from '@/device/terminalProxy'
 import {
   DEFAULT_SLIP_WIDTH,
   defaultTemplate,

@@ -1,5 +1,5 @@
-import type { ReceiptData } from '@/pos/sale/receiptData'
-import logo from '@/site/images/tillora-logo.svg'
+import logo from '@/core/site/images/tillora-logo.svg'
+import type { ReceiptData } from '@/sale/receiptData'
 import type { PayoutSlipData } from '../slips/payoutSlip'
 import type { VoucherSlipData } from '../slips/voucherSlip'
 import type { WalletApprovalSlipData } from '../slips/walletSlip'

@@ -1,4 +1,4 @@
-import { readTerminalSettings, saveTerminalSettings } from '@/terminal/settings/terminalSettings'
+import { readTerminalSettings, saveTerminalSettings } from '@/device/settings/terminalSettings'
 import { setActivePrinter } from '../activePrinter'
 import { buildEscposLogoRaster } from '../escpos/escposRaster'
 import { slipPicture } from '../paper/slipPicture'

@@ -4,12 +4,12 @@ import { type CSSProperties, type ReactNode, useEffect } from 'react'
 import { Link } from 'react-router'
 import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { ReportExportRegistry } from '@/frame/output/exportRegistry'
+import { generationTime, REPORT_COLORS } from '@/frame/output/paperLook'
+import { ReportActions } from '@/frame/output/ReportActions'
 import { Button } from '@/ui/Button'
 import { Ground } from '@/ui/ground'
 import { PageHeading } from '@/ui/PageHeading'
-import { ReportExportRegistry } from '../output/exportRegistry'
-import { generationTime, REPORT_COLORS } from '../output/paperLook'
-import { ReportActions } from '../output/ReportActions'
 
 interface ReportFrameProps {
   /** Of the element that holds the paper. */

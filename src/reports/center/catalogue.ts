@@ -13,7 +13,7 @@ import {
   Wallet,
 } from 'lucide-react'
 import type { ComponentType } from 'react'
-import type { CompanyOptionKey } from '@/backoffice/options/companyOptionsRegistry'
+import type { CompanyOptionKey } from '@/device/options/companyOptionsRegistry'
 import { ofBook, ofStatement } from './ofBook'
 import { pageOf } from './pageOf'
 

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
+import { BackwardPeriod } from '@/frame/output/BackwardPeriod'
+import { PeriodPresetPicker } from '@/frame/output/PeriodPresetPicker'
 import type { ReportPlace } from '../center/catalogue'
-import { BackwardPeriod } from '../output/BackwardPeriod'
-import { PeriodPresetPicker } from '../output/PeriodPresetPicker'
 import type { ReportScope } from '../report/report'
 import { useReportPeriod } from '../report/useReportPeriod'
 

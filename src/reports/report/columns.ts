@@ -1,5 +1,5 @@
+import type { ReportColumn } from '@/frame/output/reportTable'
 import { money } from '@/shared/officeText'
-import type { ReportColumn } from '../output/reportTable'
 
 type Figures<Row> = {
   [Key in keyof Row & string]: Row[Key] extends number | undefined ? Key : never

@@ -1,6 +1,6 @@
-import type { PeriodPresetKey } from '../output/periodPresets'
-import type { ReportChartProps } from '../output/ReportChart'
-import type { ReportColumn } from '../output/reportTable'
+import type { PeriodPresetKey } from '@/frame/output/periodPresets'
+import type { ReportChartProps } from '@/frame/output/ReportChart'
+import type { ReportColumn } from '@/frame/output/reportTable'
 
 /** Whose figures, of which days. Without a branch it is all of the company that the reader may see. */
 export interface ReportScope {

@@ -1,7 +1,7 @@
 import { useState } from 'react'
+import { type PeriodPresetKey, periodPresetRange } from '@/frame/output/periodPresets'
 import { readDay } from '@/ui/dateText'
 import { useAddress } from '@/ui/useAddress'
-import { type PeriodPresetKey, periodPresetRange } from '../output/periodPresets'
 
 /** The days of a report. They stand in the address, so a link opens what its sender has seen. */
 export function useReportPeriod(initial: PeriodPresetKey) {

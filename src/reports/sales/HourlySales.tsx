@@ -1,5 +1,5 @@
+import { ReportChart } from '@/frame/output/ReportChart'
 import type { ReportPlace } from '../center/catalogue'
-import { ReportChart } from '../output/ReportChart'
 import { ReportScreen } from '../report/ReportScreen'
 import { HOURLY_SALES } from './timeOfDay'
 

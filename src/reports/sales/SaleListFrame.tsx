@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
+import { BackwardPeriod } from '@/frame/output/BackwardPeriod'
+import { PeriodPresetPicker } from '@/frame/output/PeriodPresetPicker'
+import { ReportLoading } from '@/frame/output/ReportLoading'
 import { LoadError } from '@/ui/LoadError'
-import { BackwardPeriod } from '../output/BackwardPeriod'
-import { PeriodPresetPicker } from '../output/PeriodPresetPicker'
-import { ReportLoading } from '../output/ReportLoading'
 import { undecidedText } from '../report/undecidedText'
 import type { useListScope } from './useSales'
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
+import { totalsOf } from '@/frame/output/reportTable'
 import { parseCsv } from '@/shared/csv'
-import { totalsOf } from '../output/reportTable'
 import { readReport } from '../report/readReport'
 import { SALES_CATEGORIES } from './goodsSold'
 import { journalCsv, type ListedSale, offlineMark, tendersOf } from './saleList'

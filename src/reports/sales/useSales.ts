@@ -1,7 +1,7 @@
 import { hashKey, useQuery } from '@tanstack/react-query'
+import type { PeriodPresetKey } from '@/frame/output/periodPresets'
 import { useNarrowing } from '@/ui/dataTable/tableView'
 import { useAddress } from '@/ui/useAddress'
-import type { PeriodPresetKey } from '../output/periodPresets'
 import { askReport } from '../report/askReport'
 import { sumOf } from '../report/columns'
 import { readReport } from '../report/readReport'

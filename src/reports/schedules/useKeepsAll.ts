@@ -1,5 +1,5 @@
-import { managesAt } from '@/backoffice/permissions/managesAt'
-import { useOwnRights } from '@/backoffice/permissions/useOwnRights'
+import { managesAt } from '@/frame/permissions/managesAt'
+import { useOwnRights } from '@/frame/permissions/useOwnRights'
 
 /** Whether the user works for the whole company: he alone changes its schedules and its lists of addresses. */
 export function useKeepsAll(tenantId: string): boolean {

@@ -1,9 +1,9 @@
 import { useEffect, useId, useMemo } from 'react'
+import { ReportExportRegistry } from '@/frame/output/exportRegistry'
 import { count } from '@/shared/officeText'
 import { cn } from '@/ui/cn'
 import { Section } from '@/ui/Section'
 import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
-import { ReportExportRegistry } from '../output/exportRegistry'
 import type { BranchFigures, BranchToDate } from './branchFigures'
 import { isActive, RANKED, type RankedBranch, type Ranking, rank, TOP, WARNINGS, withMonth } from './rankings'
 

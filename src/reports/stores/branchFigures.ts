@@ -1,5 +1,5 @@
+import type { ReportColumn } from '@/frame/output/reportTable'
 import { change, figure } from '@/shared/officeText'
-import type { ReportColumn } from '../output/reportTable'
 import { amount, number, perUnit, quotient, sumOf, withWidths } from '../report/columns'
 import type { Report } from '../report/report'
 

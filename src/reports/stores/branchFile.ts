@@ -1,5 +1,5 @@
+import { type ReportColumn, totalsOf } from '@/frame/output/reportTable'
 import { type CsvCell, toCsv } from '@/shared/csv'
-import { type ReportColumn, totalsOf } from '../output/reportTable'
 import { BRANCH_CATEGORIES, type BranchCategory } from './branchFigures'
 
 const heads = <Row>(columns: readonly ReportColumn<Row>[]) =>

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { totalsOf } from '../output/reportTable'
+import { totalsOf } from '@/frame/output/reportTable'
 import { BRANCH_PERFORMANCE, type BranchFigures, CROSS_BRANCH } from './branchFigures'
 import { branchCsv } from './branchFile'
 import { isActive, type RankedBranch, rank, TOP, WARNINGS } from './rankings'

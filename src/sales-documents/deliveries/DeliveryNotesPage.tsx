@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useMayManage } from '@/frame/permissions/useMayManage'
 import { dateTime, day } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useMayManage } from '@/backoffice/permissions/useMayManage'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useMayManage } from '@/frame/permissions/useMayManage'
 import { failureText, isNoReply } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
 import { money } from '@/shared/officeText'

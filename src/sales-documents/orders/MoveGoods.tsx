@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useMayManage } from '@/backoffice/permissions/useMayManage'
+import { useMayManage } from '@/frame/permissions/useMayManage'
 import { isNoReply } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
 import { figure } from '@/shared/officeText'

@@ -1,5 +1,5 @@
-import { useCompanyOption } from '@/backoffice/options/useCompanyOptions'
-import { useMayManage } from '@/backoffice/permissions/useMayManage'
+import { useCompanyOption } from '@/device/options/useCompanyOptions'
+import { useMayManage } from '@/frame/permissions/useMayManage'
 import { Button } from '@/ui/Button'
 import { useSave } from '@/ui/record/useSave'
 import { notify } from '@/ui/toast'

@@ -1,6 +1,6 @@
 import { Ellipsis } from 'lucide-react'
 import { useState } from 'react'
-import { useMayManage } from '@/backoffice/permissions/useMayManage'
+import { useMayManage } from '@/frame/permissions/useMayManage'
 import { Button } from '@/ui/Button'
 import { confirm } from '@/ui/confirm'
 import { Menu, MenuContent, MenuLabel, MenuSeparator, MenuTrigger } from '@/ui/Menu'

@@ -1,6 +1,6 @@
 import { jsPDF } from 'jspdf'
 import { autoTable, type RowInput, type UserOptions } from 'jspdf-autotable'
-import { paperText } from '../../reports/output/paperText'
+import { paperText } from '@/frame/output/paperText'
 import type { A4Document, DocumentParty } from './a4Document'
 import { accentOf } from './a4Page'
 import {

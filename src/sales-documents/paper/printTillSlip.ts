@@ -1,8 +1,8 @@
 import { backendClient } from '@/core/backendClient'
+import { askAtTill } from '@/device/terminalProxy'
 import { businessOnReceipt } from '@/printing/receiptBusiness'
 import { printReceiptHtml } from '@/printing/receipts/receiptPage'
 import { chooseReceiptTemplate } from '@/printing/receiptTemplate'
-import { askAtTill } from '@/terminal/terminalProxy'
 
 async function readSeller(branchId: string) {
   const { data: branch } = await backendClient

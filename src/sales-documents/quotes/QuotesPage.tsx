@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react'
 import { useMemo, useState } from 'react'
-import { useTabOpener } from '@/backoffice/navigation/useNavigation'
 import { usePortalContext } from '@/core/portal/PortalProvider'
+import { useTabOpener } from '@/frame/navigation/useNavigation'
 import { day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'

@@ -19,7 +19,7 @@ import {
   Wallet,
   Zap,
 } from 'lucide-react'
-import { INDUSTRY_PHOTOS } from '../brand'
+import { INDUSTRY_PHOTOS } from '@/core/site/brand'
 
 export const VALUE_POINTS: { icon: LucideIcon; statement: string }[] = [
   { icon: Printer, statement: 'Till → kitchen printer → payment in one flow' },

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { SiteInApplication } from '../SiteInApplication'
+import { SiteInApplication } from '@/core/site/SiteInApplication'
 import { Enterprise } from './Enterprise'
 import { ENTERPRISE_DESCRIPTION, ENTERPRISE_TITLE } from './enterpriseHead'
 

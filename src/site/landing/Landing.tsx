@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react'
 import './landing.css'
+import { SiteLink } from '@/core/site/SiteLink'
 import { SiteHeader } from '../SiteHeader'
-import { SiteLink } from '../SiteLink'
 import { siteButton } from '../siteButton'
 import { LandingOverlays } from './LandingOverlays'
 import { LandingSections } from './LandingSections'

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { useAuth } from '@/core/session/AuthProvider'
-import { SiteInApplication } from '../SiteInApplication'
+import { SiteInApplication } from '@/core/site/SiteInApplication'
 import { Landing } from './Landing'
 
 /** The first page of the site inside the application: after signing out, and where a host has no page of its own for it. */

@@ -1,6 +1,6 @@
 import { ServerFunctionError } from '@/core/serverFunctions'
-import { getTerminalAuth } from '../terminalAuth'
-import { type ActionReply, askTerminalProxy } from '../terminalProxy'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { type ActionReply, askTerminalProxy } from '@/device/terminalProxy'
 
 /** The faces of who is at work, on the launcher. */
 export const ON_SHIFT = ['staff-attendance', 'on-shift'] as const

@@ -1,4 +1,4 @@
-import { readTerminalSession } from '../terminalSession'
+import { readTerminalSession } from '@/device/terminalSession'
 
 const BRANCH_KEYS = ['pos.activeBranchId', 'activeBranchId']
 

@@ -1,9 +1,9 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { getShellBridge } from '@/core/shell/bridge'
+import { readExtras } from '@/device/storedExtras'
 import { prewarmReceiptLogo } from '@/printing/escpos/scaledLogo'
 import type { ReceiptTemplate } from '@/printing/receiptTemplate'
 import { readStoredCatalogue } from '../catalogue/storedCatalogue'
-import { readExtras } from '../catalogue/storedExtras'
 
 /** In dots, of narrow and of wide paper. */
 const LOGO_WIDTHS = [384, 576]

@@ -1,15 +1,15 @@
+import { backendNow } from '@/device/backendClock'
+import { type CachedSale, countsAsSold, isDiscarded } from '@/device/history/cachedSales'
+import { getNewestClosure } from '@/device/history/closureCache'
+import { cachedSalesOfDays, cachedSalesSince } from '@/device/history/readSales'
+import { isQueuedSale, type PendingQueueItem, type QueuedSale } from '@/device/queue/queueRecords'
 import {
   getClosureBoundaryIso,
   safeTradingDate,
   startOfTradingDayIso,
   type TradingDate,
 } from '@/shared/tradingDay'
-import { backendNow } from '../backendClock'
-import { type CachedSale, countsAsSold, isDiscarded } from '../history/cachedSales'
-import { getNewestClosure } from '../history/closureCache'
-import { cachedSalesOfDays, cachedSalesSince } from '../history/readSales'
 import { readWholeQueue } from '../queue/emergencySales'
-import { isQueuedSale, type PendingQueueItem, type QueuedSale } from '../queue/queueRecords'
 
 /*
  * Which sales a drawer or a branch is held to: sales follow the calendar, cash follows the drawer. A branch's day counts

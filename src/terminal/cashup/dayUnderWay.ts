@@ -1,8 +1,8 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import type { Row } from '@/core/writes'
+import { backendNow } from '@/device/backendClock'
+import { listCachedClosures } from '@/device/history/closureCache'
 import { addDays, dayOfShift, sastDateString, sastTimeString, type TradingDate } from '@/shared/tradingDay'
-import { backendNow } from '../backendClock'
-import { listCachedClosures } from '../history/closureCache'
 import { type RememberedSession, readRememberedSession } from '../sessions/rememberedSession'
 
 /** In the morning a day that nobody has closed is a missed one, as the backend sees it too. */

@@ -1,11 +1,11 @@
+import { backendNow } from '@/device/backendClock'
+import { getDrawerPayoutsForCashUpWindow } from '@/device/drawerPayouts'
+import { forgetRemoved } from '@/device/history/forgetRemoved'
+import { pullSalesDelta } from '@/device/history/pullSalesHistory'
 import { roundCents } from '@/shared/money'
 import type { TenderBucket } from '@/shared/tenders'
 import { dayOfShift, type TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
-import { backendNow } from '../backendClock'
-import { forgetRemoved } from '../history/forgetRemoved'
-import { pullSalesDelta } from '../history/pullSalesHistory'
-import { getDrawerPayoutsForCashUpWindow } from './drawerPayouts'
 import { type CashUpTenderTotals, computeExpectedTendersForCashUpWindow } from './expectedTenders'
 
 /** The cashier waits for the count dialog. What the backend says later is known by the time he has counted. */

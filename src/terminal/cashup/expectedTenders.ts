@@ -1,13 +1,13 @@
+import { backendNow } from '@/device/backendClock'
+import { getDrawerPayoutsForCashUpWindow } from '@/device/drawerPayouts'
+import type { CachedSale } from '@/device/history/cachedSales'
+import { getPaymentLegsForSales } from '@/device/history/readSales'
+import { groupBySale, isSplit } from '@/device/history/storeSales'
+import type { QueuedSale } from '@/device/queue/queueRecords'
 import { roundCents } from '@/shared/money'
 import { type TenderBucket, tenderOfMethod } from '@/shared/tenders'
 import type { TradingDate } from '@/shared/tradingDay'
-import { backendNow } from '../backendClock'
-import type { CachedSale } from '../history/cachedSales'
-import { getPaymentLegsForSales } from '../history/readSales'
-import { groupBySale, isSplit } from '../history/storeSales'
-import type { QueuedSale } from '../queue/queueRecords'
 import { getQueuedOfflineSalesForCashUpWindow, readCashUpWindow } from './cashUpWindow'
-import { getDrawerPayoutsForCashUpWindow } from './drawerPayouts'
 
 const SLIP_TENDERS = ['voucher', 'account', 'wallet'] as const
 type SlipTender = (typeof SLIP_TENDERS)[number]

@@ -1,19 +1,19 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { clientOperationId } from '@/shared/ids'
-import { backendNow } from '../backendClock'
-import { lastStaffId } from '../lastStaff'
-import { notePending } from '../queue/pendingHint'
-import type { SyncCounts } from '../queue/queueRecords'
+import { backendNow } from '@/device/backendClock'
+import type { CachedReconciliation } from '@/device/cachedReconciliations'
+import { lastStaffId } from '@/device/lastStaff'
+import { notePending } from '@/device/queue/pendingHint'
+import type { SyncCounts } from '@/device/queue/queueRecords'
 import {
   type CashUpItem,
   mapClientToServerSessionIds,
   type QueuedReconciliation,
   readQueue,
-} from '../queue/queueRecords'
-import { REQUEST_LIMIT_MS } from '../queue/uploadErrors'
-import { getTerminalAuth } from '../terminalAuth'
-import { askForBranch } from '../terminalProxy'
-import type { CachedReconciliation } from './cachedReconciliations'
+} from '@/device/queue/queueRecords'
+import { REQUEST_LIMIT_MS } from '@/device/queue/uploadErrors'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { askForBranch } from '@/device/terminalProxy'
+import { clientOperationId } from '@/shared/ids'
 import { sendQueued } from './sendQueued'
 
 export interface CashUpToQueue {

@@ -1,25 +1,25 @@
 import { answerInTime, isLineHanging } from '@/core/connectivity/patience'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { clientOperationId } from '@/shared/ids'
-import type { TradingDate } from '@/shared/tradingDay'
-import { backendNow } from '../backendClock'
-import { notePending } from '../queue/pendingHint'
-import type { SyncCounts } from '../queue/queueRecords'
-import {
-  clearSyncedPendingItem,
-  type DrawerPayout,
-  type QueuedPayout,
-  readQueue,
-} from '../queue/queueRecords'
-import { isPassing, REQUEST_LIMIT_MS } from '../queue/uploadErrors'
-import { getTerminalAuth } from '../terminalAuth'
-import { askForBranch } from '../terminalProxy'
+import { backendNow } from '@/device/backendClock'
 import {
   type CachedPayout,
   forgetPayout,
   mirrorDrawerPayoutToCache,
   storePulledPayouts,
-} from './drawerPayouts'
+} from '@/device/drawerPayouts'
+import { notePending } from '@/device/queue/pendingHint'
+import type { SyncCounts } from '@/device/queue/queueRecords'
+import {
+  clearSyncedPendingItem,
+  type DrawerPayout,
+  type QueuedPayout,
+  readQueue,
+} from '@/device/queue/queueRecords'
+import { isPassing, REQUEST_LIMIT_MS } from '@/device/queue/uploadErrors'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { askForBranch } from '@/device/terminalProxy'
+import { clientOperationId } from '@/shared/ids'
+import type { TradingDate } from '@/shared/tradingDay'
 import { sendQueued } from './sendQueued'
 
 /** What else the backend has to know of a pay-out. */

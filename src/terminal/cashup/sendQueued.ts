@@ -1,12 +1,12 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import type { SyncCounts } from '../queue/queueRecords'
+import type { SyncCounts } from '@/device/queue/queueRecords'
 import {
   clearSyncedPendingItem,
   MAX_SYNC_ATTEMPTS,
   type QueuedPayout,
   type QueuedReconciliation,
-} from '../queue/queueRecords'
-import { isNoConnection, isPassing } from '../queue/uploadErrors'
+} from '@/device/queue/queueRecords'
+import { isNoConnection, isPassing } from '@/device/queue/uploadErrors'
 
 /**
  * Sends operations of one kind in the order in which they were queued. What fails stays, is marked for a person to look

@@ -1,9 +1,9 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { backendNow } from '@/device/backendClock'
+import type { CachedSaleItems } from '@/device/history/cachedSales'
 import { roundCents } from '@/shared/money'
 import type { TradingDate } from '@/shared/tradingDay'
-import { backendNow } from '../backendClock'
 import { readStoredCatalogue } from '../catalogue/storedCatalogue'
-import type { CachedSaleItems } from '../history/cachedSales'
 import { readEachSaleOfWindow } from './cashUpWindow'
 
 /** A line as a screen or a slip shows it. Whatever else the stored line has comes along. */

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { isOptionEnabled, readCompanyOptions } from '@/backoffice/options/companyOptions'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { isOptionEnabled, readCompanyOptions } from '@/device/options/companyOptions'
+import { readExtras } from '@/device/storedExtras'
 import { loadCachedKitchenPrinters } from '@/printing/branchPrinters'
 import { newDevice, signInTerminal } from '@/testing/device'
 import {
@@ -14,7 +15,6 @@ import {
   trustDevice,
 } from '../../../backend/testing'
 import { cacheOfflineCatalog } from './offlineCatalog'
-import { readExtras } from './storedExtras'
 
 const till = vi.hoisted(() => ({ client: null as unknown as Client, cut: null as null | RegExp }))
 vi.mock('@/core/backendClient', () => ({

@@ -1,4 +1,4 @@
-import { logTerminalActivity } from '../activityLog/activityLog'
+import { logTerminalActivity } from '@/core/activityLog/activityLog'
 import { type ImageProgress, prefetchOriginals, prefetchThumbs } from './productImageCache'
 
 /** Nobody waits longer than this for pictures: the rest arrives while the till sells. */

@@ -1,5 +1,5 @@
 import { backendClient } from '@/core/backendClient'
-import { isNoConnection } from '../queue/uploadErrors'
+import { isNoConnection } from '@/device/queue/uploadErrors'
 
 /*
  * How an open till hears that prices or products have changed: the backend counts the changes of each branch, and tells

@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import type { TableName } from '@/core/writes'
-import type { ExtraRow } from './storedExtras'
+import type { ExtraRow } from '@/device/storedExtras'
 
 /** What a till needs beside its products. The terminal's own road gives whole tables; this is how people read them. */
 export interface ExtraEntity {

@@ -1,5 +1,5 @@
 import type { QueryClient } from '@tanstack/react-query'
-import { logTerminalActivity } from '../activityLog/activityLog'
+import { logTerminalActivity } from '@/core/activityLog/activityLog'
 import { followCatalogue, heardCount } from './catalogueNews'
 import { type CatalogueRow, NothingListedError } from './catalogueRows'
 import { type BranchCatalogue, fetchCatalogue } from './fetchCatalogue'

@@ -1,11 +1,11 @@
+import { logTerminalActivity } from '@/core/activityLog/activityLog'
 import type { TableName } from '@/core/writes'
+import { type ExtraRow, replaceCatalogExtras } from '@/device/storedExtras'
+import { selectWithProxyFallback } from '@/device/terminalProxy'
 import { withTimeout } from '@/shared/withTimeout'
-import { logTerminalActivity } from '../activityLog/activityLog'
-import { selectWithProxyFallback } from '../terminalProxy'
 import { EXTRA_ENTITIES, type ExtraEntity, LOYALTY_ENTITIES, readAsUser } from './extraEntities'
 import { cachePatronAccountBalances, cachePatronPoints, cacheRecentRedemptions } from './offlineLoyalty'
 import { COMBO_PRODUCTS, readProductNames } from './productsByIds'
-import { type ExtraRow, replaceCatalogExtras } from './storedExtras'
 
 type ReportExtra = (
   entity: string,

@@ -1,6 +1,6 @@
-import { REGISTRATION_REQUIRED } from '../proxy/answers'
-import { getTerminalAuth } from '../terminalAuth'
-import { type ActionReply, askTerminalProxy } from '../terminalProxy'
+import { REGISTRATION_REQUIRED } from '@/device/proxyAnswers'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { type ActionReply, askTerminalProxy } from '@/device/terminalProxy'
 import { heardCount } from './catalogueNews'
 
 /** What a branch sells, as the backend gives it to the branch's own terminals: the whole, or what has changed of it. */

@@ -1,8 +1,8 @@
 import { backendClient } from '@/core/backendClient'
 import { readByIds } from '@/core/readPages'
 import type { Row } from '@/core/writes'
-import { getTerminalAuth } from '../terminalAuth'
-import { askTerminalProxy } from '../terminalProxy'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { askTerminalProxy } from '@/device/terminalProxy'
 
 interface NamedProduct extends Pick<Row<'products'>, 'id' | 'name' | 'tracking_mode'> {
   /** Combos have it only where the store lists it. Terminals alone are told. */

@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { readAllPages } from '@/core/readPages'
 import type { Row } from '@/core/writes'
-import { selectWithProxyFallback } from '../terminalProxy'
+import { selectWithProxyFallback } from '@/device/terminalProxy'
 
 /** The departments that tills show. */
 export async function readDepartments(

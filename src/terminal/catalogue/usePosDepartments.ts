@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import type { Row } from '@/core/writes'
+import { readExtras } from '@/device/storedExtras'
 import { readDepartments } from './readDepartments'
-import { readExtras } from './storedExtras'
 
 export type PosDepartment = Row<'department_groups'>
 

@@ -1,4 +1,4 @@
-import { logTerminalActivity } from '../activityLog/activityLog'
+import { logTerminalActivity } from '@/core/activityLog/activityLog'
 
 /** A whole catalogue is some megabytes: often enough for new prices, and no burden for a bad line. */
 const BOOT_CATALOG_SYNC_MIN_INTERVAL_MS = 15 * 60_000

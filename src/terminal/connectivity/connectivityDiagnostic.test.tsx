@@ -1,7 +1,7 @@
 import { render, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, it, vi } from 'vitest'
-import { clearTerminalActivityLog, getTerminalActivityLog } from '../activityLog/activityLog'
+import { clearTerminalActivityLog, getTerminalActivityLog } from '@/core/activityLog/activityLog'
 import ConnectivityDiagnosticDialog from './ConnectivityDiagnosticDialog'
 
 afterEach(() => vi.unstubAllGlobals())

@@ -1,7 +1,7 @@
 import { getPublicOrigin } from '@/auth/publicOrigin'
+import { logTerminalActivity } from '@/core/activityLog/activityLog'
 import { BACKEND_ANON_KEY, BACKEND_URL } from '@/core/backendClient'
 import { PUBLIC_PROBE_URL } from '@/core/connectivity/connectivity'
-import { logTerminalActivity } from '../activityLog/activityLog'
 import { type ProbeResult, probeEndpoint } from '../device/backendProbes'
 
 /** Longer than any reply that a till would wait for: what fails here is not merely slow. */

@@ -1,11 +1,11 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { pullSalesDelta } from '@/device/history/pullSalesHistory'
 import { notify } from '@/ui/toast'
-import { pullSalesDelta } from '../history/pullSalesHistory'
 import { getSyncStatus, syncPendingSales, watchTerminal } from './connectivityMonitor'
 
 const line = vi.hoisted(() => ({ isUp: true, waiting: 0, drained: 0, refusedPayouts: 0 }))
 vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => line.isUp }))
-vi.mock('../history/pullSalesHistory', () => ({ pullSalesDelta: vi.fn(async () => {}) }))
+vi.mock('@/device/history/pullSalesHistory', () => ({ pullSalesDelta: vi.fn(async () => {}) }))
 vi.mock('../queue/offlineQueue', () => ({ getOfflineSyncSummary: async () => ({ total: line.waiting }) }))
 vi.mock('../queue/drainAll', () => ({
   isAnythingWaiting: async () => line.waiting > 0,

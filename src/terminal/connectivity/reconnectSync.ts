@@ -1,10 +1,10 @@
+import { logTerminalActivity } from '@/core/activityLog/activityLog'
+import { pullSalesDelta } from '@/device/history/pullSalesHistory'
+import { withUploadLock } from '@/device/queue/uploadLock'
 import { counted } from '@/shared/counted'
 import { notify } from '@/ui/toast'
-import { logTerminalActivity } from '../activityLog/activityLog'
-import { pullSalesDelta } from '../history/pullSalesHistory'
 import { type DrainReport, type DrainStage, drainAll } from '../queue/drainAll'
 import { resendLostSales } from '../queue/sentSales'
-import { withUploadLock } from '../queue/uploadLock'
 
 /** What each kind is called to the cashier, in the order in which it is told. */
 const NAMES: Partial<Record<DrainStage, string>> = {

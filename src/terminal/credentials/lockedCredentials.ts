@@ -1,6 +1,6 @@
 import { clearShellCreds, mirrorToShell } from '@/core/shell/shellCreds'
+import type { TerminalKind } from '@/device/terminalSession'
 import { bytesFromBase64, textFromBase64, toBase64 } from '@/shared/base64'
-import type { TerminalKind } from '../terminalSession'
 import { decryptOnDevice, encryptForDevice } from './deviceKey'
 import { isSecureStorageReady } from './secureStorage'
 

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { FULL_LOGO_URL } from '@/site/brand'
+import { FULL_LOGO_URL } from '@/core/site/brand'
 import { PageHeading } from '@/ui/PageHeading'
 
 interface UpdateFrameProps {

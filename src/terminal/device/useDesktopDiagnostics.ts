@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
+import { logTerminalActivity } from '@/core/activityLog/activityLog'
 import { getDesktopDiagnostics, readDesktopUpdateLog } from '@/core/shell/desktopBridge'
-import { logTerminalActivity } from '../activityLog/activityLog'
 import { probeAll } from './backendProbes'
 import type { DesktopReport } from './desktopReport'
 import { shellVersionOf } from './terminalReport'

@@ -16,7 +16,7 @@ vi.mock('@/core/serverFunctions', async (original) => ({
   },
 }))
 vi.mock('../queue/offlineQueue', () => ({ getOfflineSyncSummary: async () => ({ total: 3 }) }))
-vi.mock('../terminalProxy', () => ({
+vi.mock('@/device/terminalProxy', () => ({
   selectWithProxyFallback: async () => sent.printers,
   askForBranch: async (_: string, __: string, ___: object, ticket: (typeof sent.tickets)[number]) => {
     sent.tickets.push(ticket)

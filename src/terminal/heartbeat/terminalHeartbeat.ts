@@ -3,15 +3,15 @@ import { BACKEND_ANON_KEY, BACKEND_URL, backendClient } from '@/core/backendClie
 import { callServerFunction } from '@/core/serverFunctions'
 import { getShellBridge } from '@/core/shell/bridge'
 import { getTerminalShellVersion } from '@/core/shell/platform'
+import { backendNow } from '@/device/backendClock'
+import { readSessionPart } from '@/device/posSessionCache'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { askForBranch, selectWithProxyFallback } from '@/device/terminalProxy'
+import { isKiosk, readTerminalSession } from '@/device/terminalSession'
 import { timeDocumentNumber } from '@/shared/ids'
-import { backendNow } from '../backendClock'
 import { hearCount } from '../catalogue/catalogueNews'
 import { getSyncStatus, refreshPendingCount } from '../connectivity/connectivityMonitor'
 import { getSyncStalenessMs } from '../connectivity/syncStaleness'
-import { readSessionPart } from '../session/posSessionCache'
-import { getTerminalAuth } from '../terminalAuth'
-import { askForBranch, selectWithProxyFallback } from '../terminalProxy'
-import { isKiosk, readTerminalSession } from '../terminalSession'
 
 const START_INTERVAL_MS = 60_000
 const LONGEST_INTERVAL_MS = 300_000

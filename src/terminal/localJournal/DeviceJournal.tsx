@@ -1,6 +1,6 @@
 import { Suspense } from 'react'
+import { isTerminalDevice } from '@/device/terminalSession'
 import { onDemand } from '@/shared/onDemand'
-import { isTerminalDevice } from '../terminalSession'
 
 const LocalJournalPanel = onDemand(async () => ({
   default: (await import('./LocalJournalPanel')).LocalJournalPanel,

@@ -1,6 +1,6 @@
 import { backendClient } from '@/core/backendClient'
-import { getTerminalAuth } from '../terminalAuth'
-import { askForBranch, selectWithProxyFallback } from '../terminalProxy'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { askForBranch, selectWithProxyFallback } from '@/device/terminalProxy'
 import type { JournalEntity, JournalFilter, JournalRow } from './journal'
 
 /** A busy day is 3 MB of sales, and a bad line needs a minute for that. */

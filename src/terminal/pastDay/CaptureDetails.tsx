@@ -1,6 +1,7 @@
 import { format } from 'date-fns'
 import { CalendarDays, Clock, LoaderCircle, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
+import { isValidHDCDate } from '@/device/historicalDayCapture'
 import type { TradingDate } from '@/shared/tradingDay'
 import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
@@ -17,7 +18,6 @@ import {
 import { dateToDay, dayToDate } from '@/ui/dateText'
 import { Field, type FieldAria } from '@/ui/Field'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
-import { isValidHDCDate } from './historicalDayCapture'
 import { ReasonField } from './ReasonField'
 
 interface DayChoice {

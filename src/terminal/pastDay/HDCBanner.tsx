@@ -1,7 +1,5 @@
 import { Clock, TriangleAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { Button } from '@/ui/Button'
-import { notify } from '@/ui/toast'
 import {
   endHDCSession,
   formatRemaining,
@@ -9,7 +7,9 @@ import {
   getHDCRemainingMs,
   type HDCSession,
   subscribeHDC,
-} from './historicalDayCapture'
+} from '@/device/historicalDayCapture'
+import { Button } from '@/ui/Button'
+import { notify } from '@/ui/toast'
 import './pastDay.css'
 
 /** Stands at the top of the till for as long as its sales land on another day. */

@@ -1,15 +1,15 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { getLastHDCSyncError, getPendingHDCSyncCount } from '@/device/captureAudit'
+import { HDC_MAX_PAST_DAYS, isValidHDCDate, startHDCSession } from '@/device/historicalDayCapture'
+import { ManagerOverrideDialog } from '@/device/staff/ManagerOverrideDialog'
+import type { Approver } from '@/device/staff/managerOverride'
 import { failureText } from '@/shared/failures/failures'
 import { addDays, sastDateString } from '@/shared/tradingDay'
 import { notify } from '@/ui/toast'
 import { allowedBy, posAudit } from '../session/posAudit'
-import { ManagerOverrideDialog } from '../staff/ManagerOverrideDialog'
-import type { Approver } from '../staff/managerOverride'
 import { CaptureDetails } from './CaptureDetails'
-import { getLastHDCSyncError, getPendingHDCSyncCount } from './captureAudit'
 import { isDayClosed } from './closedDay'
-import { HDC_MAX_PAST_DAYS, isValidHDCDate, startHDCSession } from './historicalDayCapture'
 
 const MIN_REASON_LENGTH = 3
 const WARNING_MS = 8_000

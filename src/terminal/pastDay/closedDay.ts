@@ -1,8 +1,8 @@
 import { backendClient } from '@/core/backendClient'
+import { type CachedClosure, listCachedClosures } from '@/device/history/closureCache'
+import { selectWithProxyFallback } from '@/device/terminalProxy'
 import type { TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
-import { type CachedClosure, listCachedClosures } from '../history/closureCache'
-import { selectWithProxyFallback } from '../terminalProxy'
 
 /** A manager looks at the dialog meanwhile. */
 const ANSWER_LIMIT_MS = 5_000

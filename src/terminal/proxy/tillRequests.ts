@@ -1,15 +1,15 @@
-import type { AccountCharge } from '@/pos/sale/accountCharge'
-import type { WalletCharge } from '@/pos/sale/chargeSale'
-import { registerMemberOf } from '../queue/newMembers'
-import { getTerminalAuth } from '../terminalAuth'
+import { answerOf, type ProxyAnswer } from '@/device/proxyAnswers'
+import { getTerminalAuth } from '@/device/terminalAuth'
 import {
   type ActionFields,
   type ActionName,
   type ActionReply,
   askAtTill,
   askForBranch,
-} from '../terminalProxy'
-import { answerOf, type ProxyAnswer } from './answers'
+} from '@/device/terminalProxy'
+import type { AccountCharge } from '@/sale/accountCharge'
+import type { WalletCharge } from '@/sale/chargeSale'
+import { registerMemberOf } from '../queue/newMembers'
 
 /*
  * What the till asks while a customer stands before it. It goes out in the terminal's name, also when an earlier

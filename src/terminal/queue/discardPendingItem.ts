@@ -1,13 +1,18 @@
 import { offlineStorage, STORES, type StoreName } from '@/core/offline/offlineStorage'
+import { backendNow } from '@/device/backendClock'
+import type { CachedSale } from '@/device/history/cachedSales'
+import { lastStaffId } from '@/device/lastStaff'
+import {
+  type DiscardedSale,
+  isQueuedSale,
+  type PendingQueueItem,
+  type QueuedSale,
+} from '@/device/queue/queueRecords'
+import type { Approver } from '@/device/staff/managerOverride'
 import { newId } from '@/shared/ids'
-import { backendNow } from '../backendClock'
-import type { CachedSale } from '../history/cachedSales'
-import { lastStaffId } from '../lastStaff'
 import { readRememberedSession, rememberOpenCashSession } from '../sessions/rememberedSession'
-import type { Approver } from '../staff/managerOverride'
 import { readWholeQueue, removeEmergencySales } from './emergencySales'
 import { discardRedemption } from './offlineLoyalty'
-import { type DiscardedSale, isQueuedSale, type PendingQueueItem, type QueuedSale } from './queueRecords'
 
 /**
  * Gives up an operation that never reached the backend. A sale was paid all the same: it goes up as voided, and its cash

@@ -1,6 +1,6 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { isQueuedSale, type PendingQueueItem, type QueuedSale, readQueue } from '@/device/queue/queueRecords'
 import { storedList } from '@/shared/stored'
-import { isQueuedSale, type PendingQueueItem, type QueuedSale, readQueue } from './queueRecords'
 
 /*
  * Where sales wait while the device's store takes nothing. They are uploaded from here too: a full disk has room

@@ -1,15 +1,20 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import type { Row } from '@/core/writes'
+import { backendNow } from '@/device/backendClock'
+import { notePending } from '@/device/queue/pendingHint'
+import {
+  HELD_ORDER_RECALL,
+  type LocalHeldOrder,
+  readQueue,
+  type SyncCounts,
+} from '@/device/queue/queueRecords'
+import { isNoConnection, REQUEST_LIMIT_MS } from '@/device/queue/uploadErrors'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { askForBranch } from '@/device/terminalProxy'
+import { readTerminalSession } from '@/device/terminalSession'
 import { storedJson } from '@/shared/stored'
-import { backendNow } from '../backendClock'
-import { getTerminalAuth } from '../terminalAuth'
-import { askForBranch } from '../terminalProxy'
-import { readTerminalSession } from '../terminalSession'
 import { newLocalHeldOrder } from './heldOrders'
-import { notePending } from './pendingHint'
-import { HELD_ORDER_RECALL, type LocalHeldOrder, readQueue, type SyncCounts } from './queueRecords'
-import { isNoConnection, REQUEST_LIMIT_MS } from './uploadErrors'
 
 /*
  * Orders that this till has asked the branch for and not had on its screen yet. When the answer is lost, the branch may

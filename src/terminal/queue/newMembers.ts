@@ -1,13 +1,18 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { ServerFunctionError } from '@/core/serverFunctions'
 import type { Row } from '@/core/writes'
+import { notePending } from '@/device/queue/pendingHint'
+import type { SyncCounts } from '@/device/queue/queueRecords'
+import {
+  MAX_SYNC_ATTEMPTS,
+  type PendingQueueItem,
+  type QueuedMember,
+  readQueue,
+} from '@/device/queue/queueRecords'
+import { isNoConnection, REQUEST_LIMIT_MS } from '@/device/queue/uploadErrors'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { type ActionFields, askForBranch } from '@/device/terminalProxy'
 import { randomText } from '@/shared/ids'
-import { getTerminalAuth } from '../terminalAuth'
-import { type ActionFields, askForBranch } from '../terminalProxy'
-import { notePending } from './pendingHint'
-import type { SyncCounts } from './queueRecords'
-import { MAX_SYNC_ATTEMPTS, type PendingQueueItem, type QueuedMember, readQueue } from './queueRecords'
-import { isNoConnection, REQUEST_LIMIT_MS } from './uploadErrors'
 
 /** Who joins gives a name and a number; both are needed to find him again. */
 export interface NewMember {

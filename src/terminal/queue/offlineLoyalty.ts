@@ -1,6 +1,7 @@
+import { logTerminalActivity } from '@/core/activityLog/activityLog'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { readTerminalSession } from '@/device/terminalSession'
 import { newId } from '@/shared/ids'
-import { logTerminalActivity } from '../activityLog/activityLog'
 import { tableReader } from '../catalogue/offlineExtras'
 import {
   cachePatronAccountBalances,
@@ -12,7 +13,6 @@ import {
   moveOfflinePointsViaProxy,
   redeemRefundVoucherViaProxy,
 } from '../proxy/tillRequests'
-import { readTerminalSession } from '../terminalSession'
 
 /** An entry that has been sent is kept this long, so that the same voucher isn't taken again without a line. */
 const SENT_KEPT_MS = 7 * 86_400_000

@@ -1,8 +1,8 @@
-import { readOfflineSale } from '@/pos/sale/offlineSale'
-import { lastStaffId } from '../lastStaff'
+import { lastStaffId } from '@/device/lastStaff'
+import { type QueuedSale, type SessionIds, sanitiseHdcIds } from '@/device/queue/queueRecords'
+import { UnsendableError } from '@/device/queue/uploadErrors'
+import { readOfflineSale } from '@/sale/offlineSale'
 import { type MemberIds, withMemberId } from './newMembers'
-import { type QueuedSale, type SessionIds, sanitiseHdcIds } from './queueRecords'
-import { UnsendableError } from './uploadErrors'
 
 /** Who made a sale, else who signed in last at the till of its branch. */
 export const resolveSaleStaffId = (

@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import type { LocalHeldOrder, QueuedSale } from '@/device/queue/queueRecords'
+import { forgetTerminalRefusal, getTerminalAuth } from '@/device/terminalAuth'
 import { newDevice, signInTerminal } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'
 import { till } from '@/testing/tillClient'
@@ -7,11 +9,9 @@ import { type Backend, clientFor, startTestBackend } from '../../../backend/test
 import { expectAllArrived } from '../../../drills/arrived'
 import { randomFrom } from '../../../drills/random'
 import { openShop, ringUp, type Shop } from '../../../drills/shop'
-import { forgetTerminalRefusal, getTerminalAuth } from '../terminalAuth'
 import { drainAll } from './drainAll'
 import { holdOrderLocal, listLocalHeldOrders, markLocalHeldRecalled } from './heldOrders'
 import { getOfflineSyncSummary, queueOfflineSale, syncOfflineSales } from './offlineQueue'
-import type { LocalHeldOrder, QueuedSale } from './queueRecords'
 import { listPendingItems, reconcileGhostQueueItems, repairSinglePendingItem } from './queueRepair'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))

@@ -1,10 +1,5 @@
 import { backendClient } from '@/core/backendClient'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { type AccountChargeQueueEntry, pendingAccountCharges } from '@/pos/sale/offlineAccountCharges'
-import { formatMoney } from '@/shared/money'
-import type { VoucherRedemptionEntry } from '../catalogue/offlineLoyalty'
-import { readWholeQueue } from './emergencySales'
-import { waitingVouchers } from './offlineLoyalty'
 import {
   clearSyncedPendingItem,
   isQueuedSale,
@@ -13,9 +8,14 @@ import {
   type QueuedSale,
   sanitiseHdcIds,
   waitsForManager,
-} from './queueRecords'
-import { REQUEST_LIMIT_MS } from './uploadErrors'
-import { withUploadLock } from './uploadLock'
+} from '@/device/queue/queueRecords'
+import { REQUEST_LIMIT_MS } from '@/device/queue/uploadErrors'
+import { withUploadLock } from '@/device/queue/uploadLock'
+import { type AccountChargeQueueEntry, pendingAccountCharges } from '@/sale/offlineAccountCharges'
+import { formatMoney } from '@/shared/money'
+import type { VoucherRedemptionEntry } from '../catalogue/offlineLoyalty'
+import { readWholeQueue } from './emergencySales'
+import { waitingVouchers } from './offlineLoyalty'
 import { uploadQueuedSales } from './uploadSales'
 
 /** One row of what waits on this device, for the person who wants to know what is stuck. */

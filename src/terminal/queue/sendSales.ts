@@ -1,9 +1,9 @@
 import { ServerFunctionError } from '@/core/serverFunctions'
-import { getTerminalAuth } from '../terminalAuth'
-import { askForBranch } from '../terminalProxy'
+import type { QueuedSale } from '@/device/queue/queueRecords'
+import { isUnanswered, REQUEST_LIMIT_MS } from '@/device/queue/uploadErrors'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { askForBranch } from '@/device/terminalProxy'
 import { tellOfArrival } from './arrivalNews'
-import type { QueuedSale } from './queueRecords'
-import { isUnanswered, REQUEST_LIMIT_MS } from './uploadErrors'
 
 /** Null for a sale that the backend holds whole, else why it doesn't. */
 export type SaleOutcome = Error | null

@@ -1,10 +1,5 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
 import { type FailureKind, ServerFunctionError } from '@/core/serverFunctions'
-import { endPrintIssues } from '@/printing/kitchen/reportPrintIssue'
-import { dropExtras } from '../catalogue/storedExtras'
-import { readWholeQueue, removeEmergencySales } from './emergencySales'
-import { type MemberIds, mapMemberIds, waitsForMember } from './newMembers'
-import { prepareQueuedSaleForSync } from './prepareSale'
 import {
   isQueuedAnew,
   isQueuedSale,
@@ -14,9 +9,19 @@ import {
   type QueuedSale,
   type SessionIds,
   sanitiseHdcIds,
-} from './queueRecords'
+} from '@/device/queue/queueRecords'
+import {
+  isNoConnection,
+  isPassing,
+  isRecoverableNeedsReviewSale,
+  isUnsendable,
+} from '@/device/queue/uploadErrors'
+import { dropExtras } from '@/device/storedExtras'
+import { endPrintIssues } from '@/printing/kitchen/reportPrintIssue'
+import { readWholeQueue, removeEmergencySales } from './emergencySales'
+import { type MemberIds, mapMemberIds, waitsForMember } from './newMembers'
+import { prepareQueuedSaleForSync } from './prepareSale'
 import { isOfSameTerminal, type SaleOutcome, sendSales } from './sendSales'
-import { isNoConnection, isPassing, isRecoverableNeedsReviewSale, isUnsendable } from './uploadErrors'
 
 export interface SaleSyncCounts {
   synced: number

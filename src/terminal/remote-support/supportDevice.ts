@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useLocation } from 'react-router'
 import type { SupportDevice } from '@/core/support/remoteSupport'
-import { readTerminalSession } from '../terminalSession'
+import { readTerminalSession } from '@/device/terminalSession'
 
 const SHORT_ID = 8
 

@@ -3,10 +3,10 @@ import { Navigate, useLocation } from 'react-router'
 import { SESSION_KEY } from '@/core/backendClient'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
+import { readTerminalSession } from '@/device/terminalSession'
 import { SecureTerminalGate } from '../signin/SecureTerminalGate'
 import { signOutPerson } from '../signin/signOutPerson'
 import { workplaceOf } from '../signin/terminalSignIn'
-import { readTerminalSession } from '../terminalSession'
 import { StaffCorner } from './StaffCorner'
 
 /**

@@ -1,11 +1,11 @@
 import { Suspense, useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
+import { endTerminalSession } from '@/device/terminalSession'
 import { onDemand } from '@/shared/onDemand'
-import { endTerminalSession } from '../terminalSession'
 
 const ManagerOverrideDialog = onDemand(async () => ({
-  default: (await import('../staff/ManagerOverrideDialog')).ManagerOverrideDialog,
+  default: (await import('@/device/staff/ManagerOverrideDialog')).ManagerOverrideDialog,
 }))
 
 /** Nobody taps one empty corner so often by chance. */

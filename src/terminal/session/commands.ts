@@ -1,8 +1,8 @@
+import { syncOfflineWaiterRoster } from '@/device/staff/syncRoster'
+import { isKiosk } from '@/device/terminalSession'
 import { printQueue } from '@/printing/queue/printQueue'
 import { terminalHeartbeat } from '../heartbeat/terminalHeartbeat'
 import { syncOfflineSales } from '../queue/offlineQueue'
-import { syncOfflineWaiterRoster } from '../staff/syncRoster'
-import { isKiosk } from '../terminalSession'
 import { onTillLine, onTillMessage } from './tillLine'
 
 /**

@@ -1,6 +1,6 @@
 import { backendClient } from '@/core/backendClient'
+import { keepSessionPart, readSessionPart, type SessionParts } from '@/device/posSessionCache'
 import { chooseReceiptTemplate } from '@/printing/receiptTemplate'
-import { keepSessionPart, readSessionPart, type SessionParts } from './posSessionCache'
 
 /*
  * The same parts for a till that runs under a person's own rights and not in a terminal's name. Whatever can't be

@@ -1,7 +1,7 @@
 import { render, screen } from '@testing-library/react'
 import { MemoryRouter, useLocation } from 'react-router'
 import { beforeEach, expect, it } from 'vitest'
-import { readTerminalSession, type TerminalKind, writeTerminalSession } from '../terminalSession'
+import { readTerminalSession, type TerminalKind, writeTerminalSession } from '@/device/terminalSession'
 import { useFollowKind } from './useFollowKind'
 
 const session = { terminal_id: 't1', branch_id: 'b1', kind: 'pos' as const }

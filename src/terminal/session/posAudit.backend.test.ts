@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { decideOnPin } from '@/device/staff/managerOverride'
 import { newDevice, signInTerminal } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'
 import { till } from '@/testing/tillClient'
 import { type Backend, clientFor, newTenant, startTestBackend, trustDevice } from '../../../backend/testing'
-import { decideOnPin } from '../staff/managerOverride'
 import { allowedBy, posAudit, syncWaitingAudits, waitingAudits } from './posAudit'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))

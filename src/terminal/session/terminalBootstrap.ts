@@ -1,8 +1,8 @@
 import { callServerFunction, type FunctionReply, ServerFunctionError } from '@/core/serverFunctions'
+import { keepSessionPart } from '@/device/posSessionCache'
+import { getTerminalAuth, type TerminalAuth } from '@/device/terminalAuth'
+import { readTerminalSession, type TerminalSession } from '@/device/terminalSession'
 import { confirmTerminal, SignInRefusal } from '../signin/terminalSignIn'
-import { getTerminalAuth, type TerminalAuth } from '../terminalAuth'
-import { readTerminalSession, type TerminalSession } from '../terminalSession'
-import { keepSessionPart } from './posSessionCache'
 
 /** A backend of an earlier release may lack parts. */
 export type Bootstrap = Partial<FunctionReply<'terminal-bootstrap-data'>>

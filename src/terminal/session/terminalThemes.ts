@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import type { Row } from '@/core/writes'
-import { selectWithProxyFallback } from '../terminalProxy'
-import { readTerminalSession } from '../terminalSession'
+import { selectWithProxyFallback } from '@/device/terminalProxy'
+import { readTerminalSession } from '@/device/terminalSession'
 
 /** The colours of the terminal's company. Without a line the device goes on with those that it has shown last. */
 export async function readThemesOfTerminal(tenantId: string): Promise<Row<'tenant_themes'>[]> {

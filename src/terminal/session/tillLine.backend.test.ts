@@ -2,11 +2,11 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vite
 import { WebSocket } from 'ws'
 import { callTerminal } from '@/core/callTerminal'
 import { keepLine, type LineListener } from '@/core/liveLine'
+import { readTerminalSession } from '@/device/terminalSession'
 import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'
 import { till } from '@/testing/tillClient'
 import { type Backend, clientFor, startTestBackend, type Tenant } from '../../../backend/testing'
-import { readTerminalSession } from '../terminalSession'
 import { onTillLine, onTillMessage, openTillLine, showOnDisplays } from './tillLine'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))

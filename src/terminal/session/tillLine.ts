@@ -1,5 +1,5 @@
 import { type ChannelName, keepLine, type LiveLine } from '@/core/liveLine'
-import type { TerminalSession } from '../terminalSession'
+import type { TerminalSession } from '@/device/terminalSession'
 import { bootstrapIdentity } from './terminalBootstrap'
 
 type Hear = (event: string, payload: unknown) => void

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { useNavigate } from 'react-router'
+import { readTerminalSession, type TerminalKind } from '@/device/terminalSession'
 import { becomeKind } from '../signin/terminalSignIn'
-import { readTerminalSession, type TerminalKind } from '../terminalSession'
 
 /**
  * A till that the office has made a price checker goes there by itself, and back: the backend treats it as such at once,

@@ -1,9 +1,9 @@
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
+import { backendNow } from '@/device/backendClock'
+import { notePending } from '@/device/queue/pendingHint'
+import { type PendingQueueItem, type QueuedCashSession, readQueue } from '@/device/queue/queueRecords'
 import { clientOperationId } from '@/shared/ids'
 import { sastDateString, type TradingDate } from '@/shared/tradingDay'
-import { backendNow } from '../backendClock'
-import { notePending } from '../queue/pendingHint'
-import { type PendingQueueItem, type QueuedCashSession, readQueue } from '../queue/queueRecords'
 import {
   isRecentSession,
   type RememberedSession,

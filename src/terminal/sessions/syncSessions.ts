@@ -6,13 +6,13 @@ import {
   type FunctionReply,
   ServerFunctionError,
 } from '@/core/serverFunctions'
+import { lastStaffId } from '@/device/lastStaff'
+import type { SyncCounts } from '@/device/queue/queueRecords'
+import { readQueue } from '@/device/queue/queueRecords'
+import { isNoConnection, REQUEST_LIMIT_MS } from '@/device/queue/uploadErrors'
+import { getTerminalAuth } from '@/device/terminalAuth'
+import { askTerminalProxy } from '@/device/terminalProxy'
 import { safeTradingDate } from '@/shared/tradingDay'
-import { lastStaffId } from '../lastStaff'
-import type { SyncCounts } from '../queue/queueRecords'
-import { readQueue } from '../queue/queueRecords'
-import { isNoConnection, REQUEST_LIMIT_MS } from '../queue/uploadErrors'
-import { getTerminalAuth } from '../terminalAuth'
-import { askTerminalProxy } from '../terminalProxy'
 import { isCashSession, type OfflineCashSession } from './offlineCashSessions'
 import { isRecentSession, readRememberedSession, rememberOpenCashSession } from './rememberedSession'
 

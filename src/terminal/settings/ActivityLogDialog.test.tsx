@@ -5,7 +5,7 @@ import {
   clearTerminalActivityLog,
   getTerminalActivityLog,
   logTerminalActivity,
-} from '../activityLog/activityLog'
+} from '@/core/activityLog/activityLog'
 import ActivityLogDialog from './ActivityLogDialog'
 
 it('is emptied only by who may', async () => {

@@ -1,5 +1,14 @@
 import { Copy, Trash2, Upload } from 'lucide-react'
 import { useState, useSyncExternalStore } from 'react'
+import {
+  clearTerminalActivityLog,
+  formatTerminalActivityLog,
+  logTerminalActivity,
+  readTerminalActivityLog,
+  subscribeTerminalActivityLog,
+} from '@/core/activityLog/activityLog'
+import { ActivityCategory, LogFilters, LogLines, matching } from '@/core/activityLog/LogLines'
+import { copyLog } from '@/core/activityLog/logActions'
 import { capitalised } from '@/shared/capitals'
 import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
@@ -15,15 +24,6 @@ import {
 } from '@/ui/Dialog'
 import { Textarea } from '@/ui/Textarea'
 import { notify } from '@/ui/toast'
-import {
-  clearTerminalActivityLog,
-  formatTerminalActivityLog,
-  logTerminalActivity,
-  readTerminalActivityLog,
-  subscribeTerminalActivityLog,
-} from '../activityLog/activityLog'
-import { ActivityCategory, LogFilters, LogLines, matching } from '../activityLog/LogLines'
-import { copyLog } from '../activityLog/logActions'
 import { uploadActivityLog } from './uploadActivityLog'
 
 export const ACTIVITY_LOG_FILTERS = [

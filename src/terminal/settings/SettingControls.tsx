@@ -1,11 +1,11 @@
 import { type ReactNode, useState } from 'react'
+import { DEFAULT_TERMINAL_SETTINGS, type TerminalSettings } from '@/device/settings/terminalSettings'
 import { Field } from '@/ui/Field'
 import { NumberField } from '@/ui/NumberField'
 import { RadioGroup, RadioItem } from '@/ui/RadioGroup'
 import { Select } from '@/ui/Select'
 import { Switch } from '@/ui/Switch'
 import { LOCK_MODES, type SettingOption } from './settingChoices'
-import { DEFAULT_TERMINAL_SETTINGS, type TerminalSettings } from './terminalSettings'
 
 export interface SettingControl {
   settings: TerminalSettings

@@ -1,18 +1,18 @@
 import { type ReactNode, useRef } from 'react'
+import { readSessionPart } from '@/device/posSessionCache'
+import { saveTerminalSettings, type TerminalSettings } from '@/device/settings/terminalSettings'
+import { useTerminalSettings } from '@/device/settings/useTerminalSettings'
 import { TerminalPrinterCard } from '@/printing/setup/TerminalPrinterCard'
 import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { Section } from '@/ui/Section'
 import { notify } from '@/ui/toast'
-import { readSessionPart } from '../session/posSessionCache'
 import { LogLinks } from './LogLinks'
 import { OfflineCatalogue } from './OfflineCatalogue'
 import { GridSize, LockMode, SettingChoice, SettingSwitch } from './SettingControls'
 import { DISPLAY_PROFILES, GRID_MODES, INPUT_MODES, RECEIPT_WIDTHS } from './settingChoices'
-import { saveTerminalSettings, type TerminalSettings } from './terminalSettings'
 import { useDisplayProfile } from './useDisplayProfile'
-import { useTerminalSettings } from './useTerminalSettings'
 
 export interface TerminalSettingsDialogProps {
   open: boolean

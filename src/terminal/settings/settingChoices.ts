@@ -1,4 +1,4 @@
-import type { TerminalSettings } from './terminalSettings'
+import type { TerminalSettings } from '@/device/settings/terminalSettings'
 
 export interface SettingOption<Value> {
   value: Value

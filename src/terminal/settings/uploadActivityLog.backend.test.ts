@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { logTerminalActivity } from '@/core/activityLog/activityLog'
 import { newDevice } from '@/testing/device'
 import { signedInTill } from '@/testing/signedInTill'
 import { type Backend, startTestBackend } from '../../../backend/testing'
-import { logTerminalActivity } from '../activityLog/activityLog'
 import { uploadActivityLog } from './uploadActivityLog'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))

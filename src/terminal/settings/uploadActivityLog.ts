@@ -1,8 +1,8 @@
+import { getTerminalActivityLog, type TerminalActivityEntry } from '@/core/activityLog/activityLog'
 import { getDesktopDiagnostics, readDesktopUpdateLog } from '@/core/shell/desktopBridge'
 import { isDesktop } from '@/core/shell/platform'
+import { askAtTill } from '@/device/terminalProxy'
 import { newId } from '@/shared/ids'
-import { getTerminalActivityLog, type TerminalActivityEntry } from '../activityLog/activityLog'
-import { askAtTill } from '../terminalProxy'
 
 const UPDATE_LOG_LINES = 160
 /** 500 entries over a poor line. */

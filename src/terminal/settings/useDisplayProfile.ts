@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import type { TerminalSettings } from './terminalSettings'
+import type { TerminalSettings } from '@/device/settings/terminalSettings'
 
 /** Monitors of 4:3 and 5:4 lie below it, 16:10 and 16:9 above. */
 const WIDE_FROM = 1.5

@@ -2,7 +2,7 @@ import { ShieldAlert } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { isAndroidTerminal } from '@/core/shell/platform'
 import { rehydrateFromShell } from '@/core/shell/shellCreds'
-import { FULL_LOGO_URL } from '@/site/brand'
+import { FULL_LOGO_URL } from '@/core/site/brand'
 import { PageHeading } from '@/ui/PageHeading'
 import { isSecureStorageReady, SECURE_STORAGE_UNAVAILABLE_MESSAGE } from '../credentials/secureStorage'
 

@@ -1,6 +1,6 @@
 import { Suspense, useState } from 'react'
+import { mayBePending } from '@/device/queue/pendingHint'
 import { onDemand } from '@/shared/onDemand'
-import { mayBePending } from '../queue/pendingHint'
 import { SecureTerminalGate } from './SecureTerminalGate'
 import { TerminalLogin } from './TerminalLogin'
 

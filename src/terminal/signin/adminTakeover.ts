@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { mirrorToShell } from '@/core/shell/shellCreds'
+import { endTerminalSession, writeTerminalSession } from '@/device/terminalSession'
 import { requireSecureStorage } from '../credentials/secureStorage'
-import { endTerminalSession, writeTerminalSession } from '../terminalSession'
 
 export interface TakeoverRequest {
   terminalCode: string

@@ -6,7 +6,7 @@ import { signOutPerson } from './signOutPerson'
 
 vi.mock('@/core/serverFunctions', () => ({ callServerFunction: vi.fn() }))
 vi.mock('@/core/session/browserSession', () => ({ endSession: vi.fn(), explainSignOut: vi.fn() }))
-vi.mock('../activityLog/activityLog', () => ({ logTerminalActivity: vi.fn() }))
+vi.mock('@/core/activityLog/activityLog', () => ({ logTerminalActivity: vi.fn() }))
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue())
 

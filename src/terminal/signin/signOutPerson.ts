@@ -1,7 +1,7 @@
+import { logTerminalActivity } from '@/core/activityLog/activityLog'
 import { callServerFunction } from '@/core/serverFunctions'
 import { endSession, explainSignOut } from '@/core/session/browserSession'
 import { forgetAllTrust } from '@/core/session/mfaDevice'
-import { logTerminalActivity } from '../activityLog/activityLog'
 
 /**
  * A terminal works in its own name. Whoever has set it up, or looked into his office on it, would leave that office

@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { readTenantTheme } from '@/core/portal/tenantTheme'
 import { getDeviceTrust } from '@/core/shell/deviceTrust'
+import { readTerminalSession } from '@/device/terminalSession'
 import { newDevice } from '@/testing/device'
 import { till } from '@/testing/tillClient'
 import {
@@ -13,7 +14,6 @@ import {
 } from '../../../backend/testing'
 import { loadLockedCredentials } from '../credentials/lockedCredentials'
 import { bootstrapIdentity, fetchBootstrap } from '../session/terminalBootstrap'
-import { readTerminalSession } from '../terminalSession'
 import { type Credentials, signInTerminal } from './terminalSignIn'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))

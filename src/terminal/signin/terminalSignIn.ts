@@ -3,6 +3,13 @@ import { getDesktopOnlineStatus } from '@/core/shell/desktopBridge'
 import { getDeviceTrust, getOrCreateDeviceId, saveDeviceTrust } from '@/core/shell/deviceTrust'
 import { isDesktop } from '@/core/shell/platform'
 import { mirrorToShell } from '@/core/shell/shellCreds'
+import { forgetTerminalRefusal } from '@/device/terminalAuth'
+import {
+  endTerminalSession,
+  readTerminalSession,
+  type TerminalKind,
+  writeTerminalSession,
+} from '@/device/terminalSession'
 import {
   clearLockedCredentials,
   loadLockedCredentials,
@@ -11,13 +18,6 @@ import {
 } from '../credentials/lockedCredentials'
 import { requireSecureStorage } from '../credentials/secureStorage'
 import { raceLoginTimeout } from '../credentials/terminalLogin'
-import { forgetTerminalRefusal } from '../terminalAuth'
-import {
-  endTerminalSession,
-  readTerminalSession,
-  type TerminalKind,
-  writeTerminalSession,
-} from '../terminalSession'
 import { signOutPerson } from './signOutPerson'
 
 /** A mobile connection may take this long to wake up; after that the device decides by itself. */
@@ -157,7 +157,7 @@ async function openSession(session: Parameters<typeof writeTerminalSession>[0]):
 
 async function refreshRoster(branchId: string, tenantId: string): Promise<void> {
   try {
-    const sync = import('../staff/syncRoster').then(({ syncOfflineWaiterRoster }) =>
+    const sync = import('@/device/staff/syncRoster').then(({ syncOfflineWaiterRoster }) =>
       syncOfflineWaiterRoster(branchId, tenantId),
     )
     await raceLoginTimeout(sync, ROSTER_LIMIT_MS, 'Waiter cache timed out')

@@ -4,8 +4,8 @@ import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import type { QueuedSale } from '../queue/queueRecords'
-import { writeOfflineRoster } from '../staff/offlineRoster'
+import type { QueuedSale } from '@/device/queue/queueRecords'
+import { writeOfflineRoster } from '@/device/staff/offlineRoster'
 import { CompleteSyncPanel } from './CompleteSyncPanel'
 
 const show = () =>

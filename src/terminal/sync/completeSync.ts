@@ -1,8 +1,8 @@
+import { logTerminalActivity } from '@/core/activityLog/activityLog'
 import type { PartialPlace } from '@/core/place'
 import { forceRefreshShiftClosures } from '@/dayend/syncShiftClosures'
 import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
-import { logTerminalActivity } from '../activityLog/activityLog'
 import { type CatalogResult, cacheOfflineCatalog } from '../catalogue/offlineCatalog'
 import { type UploadSummary, uploadAll } from './uploadAll'
 

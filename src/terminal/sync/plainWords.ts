@@ -1,6 +1,6 @@
+import { NOBODY_SIGNED_IN } from '@/device/queue/uploadErrors'
 import { type Cause, causeOf } from '@/shared/failures/failures'
 import type { PendingItemView } from '../queue/queueRepair'
-import { NOBODY_SIGNED_IN } from '../queue/uploadErrors'
 
 /*
  * What stands behind the words of servers and databases. Whoever reads this stands at a till with a customer before

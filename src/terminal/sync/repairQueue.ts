@@ -1,7 +1,8 @@
+import { logTerminalActivity } from '@/core/activityLog/activityLog'
 import { allowQueuedClosure } from '@/dayend/offlineCashUp'
+import type { Approver } from '@/device/staff/managerOverride'
 import { failureText } from '@/shared/failures/failures'
 import { notify } from '@/ui/toast'
-import { logTerminalActivity } from '../activityLog/activityLog'
 import { discardPendingItem } from '../queue/discardPendingItem'
 import { drainAll } from '../queue/drainAll'
 import { syncOfflineSales } from '../queue/offlineQueue'
@@ -12,7 +13,6 @@ import {
   repairSinglePendingItem,
   requeuePendingItems,
 } from '../queue/queueRepair'
-import type { Approver } from '../staff/managerOverride'
 import { explainItem } from './plainWords'
 
 const NO_LINE = 'there is no connection. Everything is safe on this terminal and is sent once it is back'

@@ -1,8 +1,8 @@
 import { syncCachedDayEndClosureRescue } from '@/dayend/offlineCashUp'
 import { reconcileLocalShiftClosuresWithCloud } from '@/dayend/syncShiftClosures'
+import { withUploadLock } from '@/device/queue/uploadLock'
 import { drainAll } from '../queue/drainAll'
 import { resendLostSales } from '../queue/sentSales'
-import { withUploadLock } from '../queue/uploadLock'
 
 /** Day ends and Z-reads that the backend lost are sent again from the device's own copies of so many days. */
 const RESCUE_DAYS = 21

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import type { ActionFields } from '../../../../src/terminal/terminalProxy'
+import type { ActionFields } from '../../../../src/device/terminalProxy'
 import { type Backend, clientFor, newTenant, startTestBackend, trustDevice } from '../../../testing'
 import { asker, openShop, type Shop } from '../fixtures'
 

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import type { OrderLine } from '../../../../src/pos/sale/openOrder'
+import type { OrderLine } from '../../../../src/sale/openOrder'
 import { type Backend, startServerBackend, startTestBackend } from '../../../testing'
 import { newSale, openShop, type Shop } from '../fixtures'
 

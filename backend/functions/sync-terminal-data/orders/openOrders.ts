@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { OrderLine } from '../../../../src/pos/sale/openOrder'
+import type { OrderLine } from '../../../../src/sale/openOrder'
 
 /** The columns that a till may set on an order; what is left out stays as it is. */
 export const orderHeader = z.object({

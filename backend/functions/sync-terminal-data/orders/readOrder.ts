@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { StoredOrder } from '../../../../src/pos/sale/openOrder'
+import type { StoredOrder } from '../../../../src/sale/openOrder'
 import { terminalAction } from '../action'
 
 interface ReadOrder {

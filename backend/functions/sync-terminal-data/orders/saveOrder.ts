@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { Row } from '../../../../src/core/writes'
-import type { CartLine } from '../../../../src/pos/cart/cartLine'
-import type { StoredOrder } from '../../../../src/pos/sale/openOrder'
+import type { CartLine } from '../../../../src/sale/cart/cartLine'
+import type { StoredOrder } from '../../../../src/sale/openOrder'
 import { terminalAction } from '../action'
 import { lineChange, orderHeader } from './openOrders'
 

@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
+import { ACCEPTED_DOCUMENTS } from '@/core/site/acceptedDocuments'
 import { reachedRow, saveRow } from '@/core/writes'
 import { z } from '@/shared/zod'
-import { ACCEPTED_DOCUMENTS } from '@/site/legal/acceptedDocuments'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 
 export const profileSchema = z.object({

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { useTabOpener } from '@/backoffice/navigation/useNavigation'
-import { useMayManage } from '@/backoffice/permissions/useMayManage'
+import { useTabOpener } from '@/frame/navigation/useNavigation'
+import { useMayManage } from '@/frame/permissions/useMayManage'
 import { Badge } from '@/ui/Badge'
 import { Checkbox } from '@/ui/Checkbox'
 import { EmptyState } from '@/ui/EmptyState'

@@ -1,9 +1,9 @@
 import { queryOptions } from '@tanstack/react-query'
-import { tabPath } from '@/backoffice/tabs/officePage'
-import { hasOfficePage } from '@/backoffice/tabs/officeTabs'
 import { backendClient } from '@/core/backendClient'
 import { type AddressedPlace, pathAt } from '@/core/portal/addressedPlace'
 import { isRegisteredDevice } from '@/core/shell/shellCreds'
+import { tabPath } from '@/frame/tabs/officePage'
+import { hasOfficePage } from '@/frame/tabs/officeTabs'
 
 const START_PAGE = '/dashboard'
 

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
+import type { ActivityLevel, TerminalActivityEntry } from '@/core/activityLog/activityLog'
 import { counted } from '@/shared/counted'
 import { dateTime } from '@/shared/officeText'
-import type { ActivityLevel, TerminalActivityEntry } from '@/terminal/activityLog/activityLog'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import {

@@ -1,7 +1,7 @@
+import { activityText, type TerminalActivityEntry } from '@/core/activityLog/activityLog'
 import { backendClient } from '@/core/backendClient'
 import type { Row } from '@/core/writes'
 import { downloadFile } from '@/shared/files'
-import { activityText, type TerminalActivityEntry } from '@/terminal/activityLog/activityLog'
 
 /** Without what the till has noted: 200 full logs are 22 MB. */
 export type ActivityReport = Omit<Row<'terminal_activity_reports'>, 'payload'> & {

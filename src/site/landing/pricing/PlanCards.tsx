@@ -1,5 +1,6 @@
 import { ArrowRight, Building2, Check, Crown, Rocket, Store } from 'lucide-react'
 import { useState } from 'react'
+import { SiteLink } from '@/core/site/SiteLink'
 import { type BillingCycle, planOffer } from '@/shared/planOffer'
 import { Badge } from '@/ui/Badge'
 import { cn } from '@/ui/cn'
@@ -7,7 +8,6 @@ import { Switch } from '@/ui/Switch'
 import { Band, BandHeading } from '../../Band'
 import { actionOf, MOST_POPULAR, PLAN_BULLETS } from '../../content/plans'
 import type { ListedPlan } from '../../priceList'
-import { SiteLink } from '../../SiteLink'
 import { SLIDING_ARROW, siteButton } from '../../siteButton'
 
 const ICONS = [Store, Rocket, Building2, Crown, Crown]

@@ -1,7 +1,7 @@
 import { ArrowRight } from 'lucide-react'
+import { SiteLink } from '@/core/site/SiteLink'
 import { Band } from '../../Band'
 import { CLAIMS } from '../../content/claims'
-import { SiteLink } from '../../SiteLink'
 import { SLIDING_ARROW, siteButton } from '../../siteButton'
 
 export function CallToActionSection({ onDemoOpen }: { onDemoOpen?: () => void }) {

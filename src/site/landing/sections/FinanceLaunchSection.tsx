@@ -1,5 +1,5 @@
+import { darkDashboardGlowUrl } from '@/core/site/brand'
 import { Band } from '../../Band'
-import { darkDashboardGlowUrl } from '../../brand'
 import { LAUNCH_CARDS, SAMPLE_JOURNAL } from '../../content/landing'
 import { IconTile } from '../IconTile'
 

@@ -1,7 +1,7 @@
 import { ArrowRight, Compass, Play } from 'lucide-react'
 import type { CSSProperties } from 'react'
+import { heroDarkRestaurantUrl } from '@/core/site/brand'
 import { Band } from '../../Band'
-import { heroDarkRestaurantUrl } from '../../brand'
 import { CLAIMS } from '../../content/claims'
 import { WHATSAPP_DEMO_LINK } from '../../operator'
 import { startingPrice, usePriceList } from '../../priceList'

@@ -1,8 +1,8 @@
 import { ArrowRight, Check } from 'lucide-react'
 import { Fragment } from 'react'
+import { SiteLink } from '@/core/site/SiteLink'
 import { Band, BandHeading } from '../../Band'
 import { INDUSTRY_PROFILES } from '../../content/landing'
-import { SiteLink } from '../../SiteLink'
 import { SLIDING_ARROW, siteButton } from '../../siteButton'
 
 const TAB = [

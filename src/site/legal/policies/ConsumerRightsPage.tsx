@@ -1,4 +1,4 @@
-import { ACCEPTED_DOCUMENTS } from '../acceptedDocuments'
+import { ACCEPTED_DOCUMENTS } from '@/core/site/acceptedDocuments'
 import { LegalPageLayout } from '../LegalPageLayout'
 import { CONSUMER_RIGHTS } from '../texts/consumerRights'
 

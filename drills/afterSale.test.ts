@@ -14,7 +14,7 @@ import { ON_THE_SHELF, openShop, type Shop } from './shop'
  * hand, in his wallet, on his account and on vouchers. Backend and drawer know of the same pay-outs as the cashier.
  */
 
-vi.mock('@/ui/toast', () => import('@/testing/toasts'))
+vi.mock('@/ui/layers/toast', () => import('@/testing/toasts'))
 vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {} }))
 vi.mock('@/printing/slips/payoutSlip', () => ({ printPayoutSlip: async () => {} }))
 /** Those that customers have in their hands. */
@@ -52,8 +52,8 @@ const loadTill = async () => ({
   ...(await import('@/pos/payouts/payouts')),
   ...(await import('@/pos/refunds/askForRefund')),
   ...(await import('@/pos/refunds/refundCart')),
-  ...(await import('@/pos/till/autosave')),
-  ...(await import('@/pos/till/saleOperations')),
+  ...(await import('@/pos/till/selling/autosave')),
+  ...(await import('@/pos/till/selling/saleOperations')),
   ...(await import('@/pos/till/testTill')),
   ...(await import('@/pos/vouchers/applyVoucher')),
   ...(await import('@/terminal/cashup/expectedTenders')),

@@ -29,9 +29,9 @@ afterAll(() => backend.close())
 
 const loadTill = async () => ({
   ...(await import('@/pos/customer-display/showCustomer')),
-  ...(await import('@/pos/till/afterSale')),
-  ...(await import('@/pos/till/holdCart')),
-  ...(await import('@/pos/till/signIn')),
+  ...(await import('@/pos/till/selling/afterSale')),
+  ...(await import('@/pos/till/selling/holdCart')),
+  ...(await import('@/pos/till/gates/signIn')),
   ...(await import('@/pos/till/testTill')),
   ...(await import('@/terminal/session/tillLine')),
   ...(await import('@/device/terminalSession')),

@@ -39,4 +39,4 @@ const notify = Object.assign(say, {
   loading: say,
   dismiss,
 })
-vi.doMock('@/ui/toast', () => ({ notify }))
+vi.doMock('@/ui/layers/toast', () => ({ notify }))

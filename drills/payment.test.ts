@@ -13,7 +13,7 @@ import { openShop, type Shop } from './shop'
  * slip says so.
  */
 
-vi.mock('@/ui/toast', () => import('@/testing/toasts'))
+vi.mock('@/ui/layers/toast', () => import('@/testing/toasts'))
 vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {} }))
 vi.mock('@/printing/slips/walletSlip', () => ({ printWalletApprovalSlip: async () => {} }))
 const kitchen = vi.hoisted(() => ({
@@ -53,7 +53,7 @@ const loadTill = async () => ({
   ...(await import('@/pos/completion/paymentUnderWay')),
   ...(await import('@/sale/splitSale')),
   ...(await import('@/pos/completion/owedSlips')),
-  ...(await import('@/pos/till/autosave')),
+  ...(await import('@/pos/till/selling/autosave')),
   ...(await import('@/pos/till/testTill')),
 })
 

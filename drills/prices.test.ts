@@ -23,7 +23,7 @@ import { hushApplication, isLong, MOST_MS, seedsToPlay } from './settings'
  * has the prices that its till showed when the goods were rung up, and took what the recipes said when it was booked.
  */
 
-vi.mock('@/ui/toast', () => import('@/testing/toasts'))
+vi.mock('@/ui/layers/toast', () => import('@/testing/toasts'))
 vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {} }))
 vi.mock('@/printing/kitchen/routeKitchenTicket', () => ({
   routeKitchenTicket: async () => ({ printed: 0, skipped: 0, errors: [] }),

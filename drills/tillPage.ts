@@ -7,7 +7,7 @@ export const loadTill = async () => ({
   ...(await import('@/pos/completion/submitPayment')),
   ...(await import('@/pos/staff/staffSignIn')),
   ...(await import('@/pos/till/background')),
-  ...(await import('@/pos/till/signIn')),
+  ...(await import('@/pos/till/gates/signIn')),
   ...(await import('@/pos/till/testTill')),
   ...(await import('@/printing/queue/printQueue')),
   ...(await import('@/terminal/connectivity/connectivityMonitor')),

@@ -22,7 +22,7 @@ const load = async () => ({
   ...(await import('@/pos/open-orders/loadOrder')),
   ...(await import('@/pos/open-orders/saveOrder')),
   ...(await import('@/sale/splitSale')),
-  ...(await import('@/pos/till/holdCart')),
+  ...(await import('@/pos/till/selling/holdCart')),
   ...(await import('@/device/storedExtras')),
   ...(await import('@/device/terminalAuth')),
 })

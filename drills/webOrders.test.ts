@@ -18,11 +18,11 @@ import { openWebTill, type World } from './webTill'
  * kitchen has each dish on paper once, unless the slip says that it may be a copy.
  */
 
-vi.mock('@/ui/toast', () => import('@/testing/toasts'))
+vi.mock('@/ui/layers/toast', () => import('@/testing/toasts'))
 vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {} }))
 /** Whoever is asked whether he takes an order over agrees more often than not. */
 const cashiers = vi.hoisted(() => ({ agree: () => true as boolean }))
-vi.mock('@/ui/confirm', () => ({ confirm: async () => cashiers.agree() }))
+vi.mock('@/ui/layers/confirm', () => ({ confirm: async () => cashiers.agree() }))
 
 interface Ticket {
   orderType: string

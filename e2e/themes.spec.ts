@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url'
 import { expect, test } from '@playwright/test'
 import { randomFrom } from '../drills/random'
 import { paintOf } from '../src/core/portal/themePaint'
-import { TINTED } from '../src/ui/tones'
+import { TINTED } from '../src/ui/figures/tones'
 
 const SURFACES = ['bg-background', 'bg-card', 'bg-popover', 'bg-sidebar']
 /** As the controls have them: the style sheet holds no other classes. */

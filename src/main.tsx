@@ -15,7 +15,7 @@ import { installJournalHooks } from '@/core/startup/journalHooks'
 import { watchTabWake } from '@/core/startup/watchTabWake'
 import { startVersionCheck } from '@/core/versions/versionCheck'
 import { withTimeout } from '@/shared/withTimeout'
-import { installFastTapLock } from '@/ui/fastTap'
+import { installFastTapLock } from '@/ui/touch/fastTap'
 
 /** A shell that doesn't answer costs the terminal its stored sign-in, not its start. */
 const REHYDRATE_LIMIT_MS = 1500

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { cn } from '@/ui/cn'
-import { Field, type FieldProps } from '@/ui/Field'
-import { Input } from '@/ui/Input'
+import { Field, type FieldProps } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
 
 interface EntryFieldProps
   extends Pick<FieldProps, 'label' | 'hint' | 'error'>,

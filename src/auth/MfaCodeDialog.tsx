@@ -2,10 +2,17 @@ import { ShieldCheck } from 'lucide-react'
 import { type FormEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
 import { failureText, isNoReply } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
-import { Checkbox } from '@/ui/Checkbox'
-import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Label } from '@/ui/Label'
-import { OneTimeCode } from '@/ui/OneTimeCode'
+import { Checkbox } from '@/ui/fields/Checkbox'
+import { Label } from '@/ui/fields/Label'
+import { OneTimeCode } from '@/ui/fields/OneTimeCode'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
 import { ArrivalExpiredError, enterCode, textCode } from './arrival'
 import { clearProblem, showDone, showProblem } from './problem'
 import { SubmitButton } from './SubmitButton'

@@ -10,8 +10,8 @@ import {
   AlertDialogDescription,
   AlertDialogHeader,
   AlertDialogTitle,
-} from '@/ui/AlertDialog'
-import { notify } from '@/ui/toast'
+} from '@/ui/layers/AlertDialog'
+import { notify } from '@/ui/layers/toast'
 import { sendMobileCode } from './mobileCode'
 import { PhoneCodeStep } from './PhoneCodeStep'
 import { PhoneNumberStep } from './PhoneNumberStep'

@@ -1,7 +1,7 @@
 import { type FormEvent, lazy, Suspense, useEffect, useRef, useState } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { Button } from '@/ui/Button'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { isDesktopShell } from './desktopShell'
 import { EntryField } from './EntryField'
 import { showProblem } from './problem'

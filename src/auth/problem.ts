@@ -1,4 +1,4 @@
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 
 let shown: string | number | undefined
 

@@ -3,7 +3,7 @@ import type { ComponentProps } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { money } from '@/shared/officeText'
 import { resolveRetailPrice } from '@/shared/prices'
-import { LookupField } from '@/ui/LookupField'
+import { LookupField } from '@/ui/fields/LookupField'
 import { firstProducts, type ProductChoice, readProductChoice, searchProducts } from './productChoices'
 
 interface ProductSelectProps

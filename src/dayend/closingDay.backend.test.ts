@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { offlineStorage, STORES } from '@/core/offline/offlineStorage'
-import { checkCashSession } from '@/pos/till/cashSession'
+import { checkCashSession } from '@/pos/till/gates/cashSession'
 import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
 import { readDrawer } from '@/terminal/cashup/drawer'
 import { makeZRead } from '@/terminal/cashup/zRead'

@@ -12,7 +12,7 @@ import { withUploadLock } from '@/device/queue/uploadLock'
 import { getTerminalAuth } from '@/device/terminalAuth'
 import { askForBranch, selectWithProxyFallback } from '@/device/terminalProxy'
 import { withTimeout } from '@/shared/withTimeout'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import {
   formatShiftLabel,
   getQueuedShiftClosures,

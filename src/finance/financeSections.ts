@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react'
-import type { MenuTabGroup } from '@/ui/MenuTabs'
+import type { MenuTabGroup } from '@/ui/page/MenuTabs'
 import type { BookProps } from './ledger/books'
 import { STATEMENT_TABS } from './statements/statementTabs'
 

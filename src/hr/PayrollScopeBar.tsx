@@ -1,9 +1,9 @@
 import { Building2, Lock, Store } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { cn } from '@/ui/cn'
+import { Select } from '@/ui/fields/Select'
+import { State } from '@/ui/figures/State'
 import { CARD } from '@/ui/ground'
-import { Select } from '@/ui/Select'
-import { State } from '@/ui/State'
 import { HEAD_OFFICE, HEAD_OFFICE_LABEL, usePayrollScope } from './PayrollScopeProvider'
 
 const NOTES = {

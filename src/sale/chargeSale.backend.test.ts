@@ -30,7 +30,7 @@ vi.mock('@/shared/withTimeout', async (original) => ({
   ...(await original<object>()),
   withTimeout: async (operation: unknown) => operation,
 }))
-vi.mock('@/ui/toast', () => {
+vi.mock('@/ui/layers/toast', () => {
   const say = (text: string) => toasts.push(text)
   return { notify: { error: say, warning: say } }
 })

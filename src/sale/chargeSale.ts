@@ -1,6 +1,6 @@
 import { logTerminalActivity } from '@/core/activityLog/activityLog'
 import { failureText } from '@/shared/failures/failures'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import {
   type AccountCharge,
   type ChargeAccountViaProxy,

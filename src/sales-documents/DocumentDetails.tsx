@@ -1,8 +1,8 @@
 import { figure, money } from '@/shared/officeText'
-import { DialogBody, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Facts } from '@/ui/Facts'
-import { State } from '@/ui/State'
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/dataTable/Table'
+import { State } from '@/ui/figures/State'
+import { DialogBody, DialogHeader, DialogTitle } from '@/ui/layers/Dialog'
+import { Facts } from '@/ui/page/Facts'
 
 interface DocumentDetailsProps {
   number: string | null

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { cn } from '@/ui/cn'
-import { fieldClasses } from '@/ui/Input'
+import { fieldClasses } from '@/ui/fields/Input'
 
 /**
  * A phone's own list: nothing else is as easy to scroll with a thumb. The field itself is ours, for Safari draws it grey, as

@@ -1,8 +1,8 @@
 import type { Control } from 'react-hook-form'
 import type { z } from '@/shared/zod'
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
-import { Textarea } from '@/ui/Textarea'
+import { FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { Textarea } from '@/ui/fields/Textarea'
 import type { SupplierDetail, supplierSchema } from './suppliers'
 
 type Words = readonly [label: string, placeholder?: string, width?: 'wide']

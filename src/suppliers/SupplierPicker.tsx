@@ -2,10 +2,17 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Info, X } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Facts } from '@/ui/Facts'
+import { SearchSelect, type SearchSelectProps } from '@/ui/fields/SearchSelect'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { Facts } from '@/ui/page/Facts'
 import { FormDialog } from '@/ui/record/FormDialog'
-import { SearchSelect, type SearchSelectProps } from '@/ui/SearchSelect'
 import type { BuyersDetail } from './SupplierFields'
 import { NewSupplierForm } from './SupplierForm'
 import type { Supplier, SupplierSource } from './suppliers'

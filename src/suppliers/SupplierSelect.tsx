@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { SearchSelect, type SearchSelectProps } from '@/ui/SearchSelect'
+import { SearchSelect, type SearchSelectProps } from '@/ui/fields/SearchSelect'
 import { activeSuppliers } from './suppliers'
 
 type SupplierSelectProps = Omit<SearchSelectProps<string>, 'options'> & {

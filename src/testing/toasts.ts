@@ -1,7 +1,7 @@
 /*
- * Stands for `@/ui/toast` where a test reads what people are told, or wants to hear nothing of it:
+ * Stands for `@/ui/layers/toast` where a test reads what people are told, or wants to hear nothing of it:
  *
- *   vi.mock('@/ui/toast', () => import('@/testing/toasts'))
+ *   vi.mock('@/ui/layers/toast', () => import('@/testing/toasts'))
  */
 
 /** Each with its description behind a colon. */

@@ -1,8 +1,8 @@
 import { act, createEvent, fireEvent, render, screen } from '@testing-library/react'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogContent, DialogTitle, DialogTrigger } from '@/ui/Dialog'
-import { fastTapHandlers, installFastTapLock } from '@/ui/fastTap'
+import { Dialog, DialogContent, DialogTitle, DialogTrigger } from '@/ui/layers/Dialog'
+import { fastTapHandlers, installFastTapLock } from '@/ui/touch/fastTap'
 
 let route = '/pos'
 installFastTapLock(() => route)

@@ -2,7 +2,7 @@ import { cva, type VariantProps } from 'class-variance-authority'
 import { Slot } from 'radix-ui'
 import type { ComponentProps, MouseEvent, PointerEvent } from 'react'
 import { cn } from '@/ui/cn'
-import { claimTouch, isInstantTouch, swallowClick } from '@/ui/fastTap'
+import { claimTouch, isInstantTouch, swallowClick } from '@/ui/touch/fastTap'
 
 const BUTTON_CLICK_MS = 350
 

@@ -3,11 +3,11 @@ import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { createMemoryRouter, RouterProvider } from 'react-router'
 import { expect, it, vi } from 'vitest'
-import { confirm } from './confirm'
+import { confirm } from './layers/confirm'
 import { useLeaveGuard } from './record/useLeaveGuard'
 import { LEADS_AWAY, useAddress } from './useAddress'
 
-vi.mock('./confirm', () => ({ confirm: vi.fn(async () => false) }))
+vi.mock('./layers/confirm', () => ({ confirm: vi.fn(async () => false) }))
 
 function Page() {
   const [params, change] = useAddress()

@@ -1,7 +1,7 @@
 import { Star } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Button } from '@/ui/Button'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { HELP_PORTAL_LABELS } from './portalLabels'
 import { type PastConversation, pastConversations } from './sessions'
 

@@ -2,7 +2,14 @@ import { type ReactNode, useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
 import { clearProblem, showDone, showProblem } from '../problem'
 import { SubmitButton } from '../SubmitButton'
 import { CameraPicture } from './CameraPicture'

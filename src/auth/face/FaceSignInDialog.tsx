@@ -1,7 +1,14 @@
 import { useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
 import { clearProblem, showProblem } from '../problem'
 import { SubmitButton } from '../SubmitButton'
 import { CameraPicture } from './CameraPicture'

@@ -1,4 +1,4 @@
-import { Progress } from '@/ui/Progress'
+import { Progress } from '@/ui/figures/Progress'
 import { CHALLENGE_TEXTS, type Challenge } from './liveness'
 
 interface LivenessBoxProps {

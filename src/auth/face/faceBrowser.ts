@@ -27,7 +27,7 @@ export const isFaceWaiting = (email: string): boolean => localStorage.getItem(wa
 export async function confirmFacesOf(email: string): Promise<void> {
   const browser_secret = faceSecretOf(email)
   if (!browser_secret || !isFaceWaiting(email)) return
-  const { confirm } = await import('@/ui/confirm')
+  const { confirm } = await import('@/ui/layers/confirm')
   const are_own = await confirm({
     title: 'Were you in front of the camera?',
     consequence:

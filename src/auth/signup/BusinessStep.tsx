@@ -1,6 +1,6 @@
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
-import { Select } from '@/ui/Select'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
+import { Select } from '@/ui/fields/Select'
 import { BUSINESS_TYPES, COUNTRIES, CURRENCIES, STORE_COUNTS, type StepProps } from './signup'
 
 const CHOICES = [

@@ -1,8 +1,8 @@
 import { Eye, EyeOff } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/ui/Button'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
 import { SHORTEST_PASSWORD, type StepProps } from './signup'
 
 export function DetailsStep({

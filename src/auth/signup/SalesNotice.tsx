@@ -1,5 +1,5 @@
 import { Button } from '@/ui/Button'
-import { PageHeading } from '@/ui/PageHeading'
+import { PageHeading } from '@/ui/page/PageHeading'
 
 interface SalesNoticeProps {
   text: string

@@ -1,9 +1,9 @@
 import { type FormEvent, useState } from 'react'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { Field } from '@/ui/Field'
-import { RadioGroup, RadioItem } from '@/ui/RadioGroup'
-import { Textarea } from '@/ui/Textarea'
+import { Field } from '@/ui/fields/Field'
+import { RadioGroup, RadioItem } from '@/ui/fields/RadioGroup'
+import { Textarea } from '@/ui/fields/Textarea'
+import { Badge } from '@/ui/figures/Badge'
 import { SubmitButton } from '../SubmitButton'
 import type { MatchDecision, SignupMatch } from './signup'
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { callServerFunction } from '@/core/serverFunctions'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
+import { Alert } from '@/ui/page/Alert'
 import { showDone, showProblem } from '../problem'
 
 /** For whoever signs in before he has opened the link in his mail. */

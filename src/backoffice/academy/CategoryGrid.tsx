@@ -1,6 +1,6 @@
 import { Link } from 'react-router'
 import { cn } from '@/ui/cn'
-import { Progress } from '@/ui/Progress'
+import { Progress } from '@/ui/figures/Progress'
 import { type Article, type Category, progressOf } from './academy'
 import { categoryIcon } from './icons'
 import { useAcademyPath } from './useAcademyPath'

@@ -1,4 +1,4 @@
-import { Dialog, DialogBody, DialogContent, DialogTitle } from '@/ui/Dialog'
+import { Dialog, DialogBody, DialogContent, DialogTitle } from '@/ui/layers/Dialog'
 import type { Picture } from './media'
 
 export function PicturePreview({ picture, onClose }: { picture: Picture | null; onClose: () => void }) {

@@ -3,9 +3,9 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { titled } from '@/shared/capitals'
 import { dateTime } from '@/shared/officeText'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Select } from '@/ui/Select'
-import { State } from '@/ui/State'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { Select } from '@/ui/fields/Select'
+import { State } from '@/ui/figures/State'
 import {
   EVENT_FAMILIES,
   eventFamilyOf,

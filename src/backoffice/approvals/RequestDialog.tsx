@@ -3,6 +3,8 @@ import { useState } from 'react'
 import { titled } from '@/shared/capitals'
 import { dateTime } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
+import { Field } from '@/ui/fields/Field'
+import { Textarea } from '@/ui/fields/Textarea'
 import {
   Dialog,
   DialogBody,
@@ -11,12 +13,10 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Facts } from '@/ui/Facts'
-import { Field } from '@/ui/Field'
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
+import { Facts } from '@/ui/page/Facts'
 import { useSave } from '@/ui/record/useSave'
-import { Textarea } from '@/ui/Textarea'
-import { notify } from '@/ui/toast'
 import { type Action, decide, decidedBy, factsOf, type Request, readRequest, typeLabel } from './inbox'
 
 export interface Opened {

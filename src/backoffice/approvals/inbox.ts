@@ -3,7 +3,7 @@ import { RowChangedError } from '@/core/writes'
 import { ANSWER_WITHIN_MS, APPROVAL_TYPE_LABELS, actOnApprovalRequest } from '@/frame/approvals'
 import { titled } from '@/shared/capitals'
 import { dateTime } from '@/shared/officeText'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 
 export type Action = 'approved' | 'rejected'
 

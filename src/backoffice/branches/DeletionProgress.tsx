@@ -1,8 +1,8 @@
 import { type QueryClient, useQuery, useQueryClient } from '@tanstack/react-query'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { count } from '@/shared/officeText'
-import { Alert } from '@/ui/Alert'
-import { Progress } from '@/ui/Progress'
+import { Progress } from '@/ui/figures/Progress'
+import { Alert } from '@/ui/page/Alert'
 import { useSave } from '@/ui/record/useSave'
 import { deleteBranch, LISTS_OF_BRANCHES, type ListedBranch } from './branches'
 

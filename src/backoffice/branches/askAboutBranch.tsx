@@ -1,5 +1,5 @@
 import { Lightbulb } from 'lucide-react'
-import { confirm } from '@/ui/confirm'
+import { confirm } from '@/ui/layers/confirm'
 import { readOpenWork } from './openWork'
 
 interface Asked {

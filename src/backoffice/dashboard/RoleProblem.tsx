@@ -1,7 +1,7 @@
 import { useAuth } from '@/core/session/AuthProvider'
 import { Button } from '@/ui/Button'
-import { Card } from '@/ui/Card'
-import { PageHeading } from '@/ui/PageHeading'
+import { Card } from '@/ui/page/Card'
+import { PageHeading } from '@/ui/page/PageHeading'
 
 interface RoleProblemProps {
   title: string

@@ -1,6 +1,6 @@
 import { DEMO_BUSINESS_TYPES, type DemoBusinessType } from '@/shared/businessTypes'
-import { Field } from '@/ui/Field'
-import { Select } from '@/ui/Select'
+import { Field } from '@/ui/fields/Field'
+import { Select } from '@/ui/fields/Select'
 
 interface BusinessTypeFieldProps {
   value: DemoBusinessType

@@ -2,8 +2,9 @@ import { FlaskConical, Loader2, RotateCcw, Trash2 } from 'lucide-react'
 import { useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import type { DemoBusinessType } from '@/shared/businessTypes'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
+import { Switch } from '@/ui/fields/Switch'
+import { Badge } from '@/ui/figures/Badge'
 import {
   Dialog,
   DialogBody,
@@ -12,9 +13,8 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Switch } from '@/ui/Switch'
-import { Tooltip } from '@/ui/Tooltip'
+} from '@/ui/layers/Dialog'
+import { Tooltip } from '@/ui/layers/Tooltip'
 import { BusinessTypeField } from './BusinessTypeField'
 import {
   useCreateDemonstration,

@@ -15,9 +15,9 @@ import { useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { DEMO_BUSINESS_TYPES, type DemoBusinessType } from '@/shared/businessTypes'
 import { Button } from '@/ui/Button'
-import { Card, CardAction, CardContent, CardDescription, CardHeader, CardTitle } from '@/ui/Card'
-import { PageHeader } from '@/ui/PageHeader'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
+import { Card, CardAction, CardContent, CardDescription, CardHeader, CardTitle } from '@/ui/page/Card'
+import { PageHeader } from '@/ui/page/PageHeader'
 import { BusinessTypeField } from './BusinessTypeField'
 import {
   useCreateDemonstration,

@@ -1,8 +1,8 @@
 import { X } from 'lucide-react'
 import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
+import { Badge } from '@/ui/figures/Badge'
 import { TOUR_PENDING } from './demonstrations'
 import { CARD_WIDTH, DEMO_TOUR_STEPS, placeCard } from './tour'
 

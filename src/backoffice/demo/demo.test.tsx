@@ -26,7 +26,7 @@ const portal = vi.hoisted(() => ({
 }))
 vi.mock('@/core/portal/PortalProvider', () => ({ usePortalContext: () => portal }))
 const toasts = vi.hoisted(() => ({ success: vi.fn(), warning: vi.fn(), error: vi.fn() }))
-vi.mock('@/ui/toast', () => ({ notify: toasts }))
+vi.mock('@/ui/layers/toast', () => ({ notify: toasts }))
 
 let markWhenSwitching: string | null
 beforeEach(() => {

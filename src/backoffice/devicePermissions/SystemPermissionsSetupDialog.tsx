@@ -1,7 +1,7 @@
 import { Bell, Camera, CircleHelp, LoaderCircle, type LucideIcon, MapPin, Mic, Monitor } from 'lucide-react'
 import { useState } from 'react'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
+import { Badge } from '@/ui/figures/Badge'
 import {
   Dialog,
   DialogBody,
@@ -10,8 +10,8 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { toast } from '@/ui/toast'
+} from '@/ui/layers/Dialog'
+import { toast } from '@/ui/layers/toast'
 import type { DevicePermission, DevicePermissionName } from './devicePermissions'
 import { useDevicePermissions } from './useDevicePermissions'
 

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { StatName } from '@/ui/StatCard'
+import { StatName } from '@/ui/figures/StatCard'
 
 export interface SmallFigure {
   label: string

@@ -2,7 +2,7 @@ import { RefreshCw } from 'lucide-react'
 import { sastTimeString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 
 interface FreshnessProps {
   /** Of the figures on the screen. Zero before there are any. */

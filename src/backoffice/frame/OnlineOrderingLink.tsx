@@ -6,7 +6,7 @@ import { useCanOpen } from '@/frame/navigation/useNavigation'
 import { tabPath } from '@/frame/tabs/officePage'
 import { buttonVariants } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Tooltip } from '@/ui/Tooltip'
+import { Tooltip } from '@/ui/layers/Tooltip'
 
 const INTEGRATION = tabPath('integration')
 

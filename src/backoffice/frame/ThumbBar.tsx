@@ -4,7 +4,7 @@ import { useEntryOfPage } from '@/frame/navigation/currentPage'
 import { openModulePalette } from '@/frame/navigation/modulePaletteState'
 import { tabPath } from '@/frame/tabs/officePage'
 import { cn } from '@/ui/cn'
-import { useSidebar } from '@/ui/Sidebar'
+import { useSidebar } from '@/ui/page/Sidebar'
 
 const OVERVIEW = tabPath('overview')
 

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useRef } from 'react'
 import { useSearchParams } from 'react-router'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { isFocusLost, watchLostFocus } from '@/ui/keptFocus'
+import { isFocusLost, watchLostFocus } from '@/ui/touch/keptFocus'
 
 /** Kept beyond the frame, which is another one in a branch than in head office. */
 let lastPage: string | undefined

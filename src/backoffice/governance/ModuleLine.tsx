@@ -2,9 +2,9 @@ import { Eye, EyeOff } from 'lucide-react'
 import { deleteRow } from '@/core/writes'
 import type { ModuleSetting, NavigationModule } from '@/frame/navigation/moduleVisibility'
 import { Button } from '@/ui/Button'
+import { Select } from '@/ui/fields/Select'
+import { Switch } from '@/ui/fields/Switch'
 import { useSave } from '@/ui/record/useSave'
-import { Select } from '@/ui/Select'
-import { Switch } from '@/ui/Switch'
 import { GATE_OPTIONS, type ModuleChoice, type ModulePlace, saveModuleChoice } from './moduleSettings'
 
 const REFRESHED = { refresh: ['module_visibility_settings'] }

@@ -14,8 +14,8 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { type Fact, Facts } from '@/ui/Facts'
+} from '@/ui/layers/Dialog'
+import { type Fact, Facts } from '@/ui/page/Facts'
 import { type Closure, readTenders } from './cashUps'
 import { Variance } from './Variance'
 

@@ -9,8 +9,8 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Facts } from '@/ui/Facts'
+} from '@/ui/layers/Dialog'
+import { Facts } from '@/ui/page/Facts'
 import { type CashSession, sessionState } from './cashUps'
 import { Variance } from './Variance'
 

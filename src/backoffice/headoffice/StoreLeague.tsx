@@ -5,11 +5,19 @@ import { tabPath } from '@/frame/tabs/officePage'
 import { count, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { SearchField } from '@/ui/dataTable/DataTableToolbar'
-import { Section } from '@/ui/Section'
-import { Select } from '@/ui/Select'
-import { Skeleton } from '@/ui/Skeleton'
-import { State } from '@/ui/State'
-import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import {
+  Table,
+  TableBody,
+  TableCell,
+  TableFooter,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from '@/ui/dataTable/Table'
+import { Select } from '@/ui/fields/Select'
+import { State } from '@/ui/figures/State'
+import { Section } from '@/ui/page/Section'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { usePrinting } from '@/ui/usePrinting'
 import { averageOf, type StoreSales, sumOf } from './companySales'
 

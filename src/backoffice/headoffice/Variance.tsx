@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react'
 import { difference } from '@/dayend/wizard/dayEndFigures'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 
 /** Sums of cents that were added in another order differ by as much. */
 const BALANCED_UP_TO = 0.01

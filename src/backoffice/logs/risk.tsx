@@ -1,6 +1,6 @@
 import { CircleAlert, Info, TriangleAlert } from 'lucide-react'
-import { Badge, type BadgeVariant } from '@/ui/Badge'
 import { cn } from '@/ui/cn'
+import { Badge, type BadgeVariant } from '@/ui/figures/Badge'
 
 const RISKS: Record<string, { label: string; badge: BadgeVariant; className?: string }> = {
   critical: { label: 'Critical', badge: 'destructive' },

@@ -6,9 +6,9 @@ import { useAuth } from '@/core/session/AuthProvider'
 import { dateTime } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { LoadError } from '@/ui/LoadError'
-import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
+import { Popover, PopoverContent, PopoverTrigger } from '@/ui/layers/Popover'
+import { LoadError } from '@/ui/page/LoadError'
 import { markRead, type Notification, notificationsQuery, targetOf } from './notifications'
 
 /** A larger number says no more, and has no room. */

@@ -5,6 +5,8 @@ import { Link } from 'react-router'
 import { useAuth } from '@/core/session/AuthProvider'
 import { finishOnboarding, ONBOARDING_STEPS, openSteps } from '@/frame/onboarding/checklist'
 import { failureText } from '@/shared/failures/failures'
+import { Button, buttonVariants } from '@/ui/Button'
+import { Progress } from '@/ui/figures/Progress'
 import {
   AlertDialog,
   AlertDialogCancel,
@@ -13,11 +15,9 @@ import {
   AlertDialogFooter,
   AlertDialogHeader,
   AlertDialogTitle,
-} from '@/ui/AlertDialog'
-import { Button, buttonVariants } from '@/ui/Button'
-import { Card } from '@/ui/Card'
-import { Progress } from '@/ui/Progress'
-import { notify } from '@/ui/toast'
+} from '@/ui/layers/AlertDialog'
+import { notify } from '@/ui/layers/toast'
+import { Card } from '@/ui/page/Card'
 import { CHECKLIST_KEY, useChecklist } from './useChecklist'
 
 const FAREWELLS = {

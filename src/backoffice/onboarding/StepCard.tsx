@@ -10,11 +10,11 @@ import {
   Warehouse,
 } from 'lucide-react'
 import type { OnboardingStep, StepKey } from '@/frame/onboarding/checklist'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { Card } from '@/ui/Card'
 import { cn } from '@/ui/cn'
-import { Tooltip } from '@/ui/Tooltip'
+import { Badge } from '@/ui/figures/Badge'
+import { Tooltip } from '@/ui/layers/Tooltip'
+import { Card } from '@/ui/page/Card'
 
 const ICONS: Record<StepKey, LucideIcon> = {
   add_product: Package,

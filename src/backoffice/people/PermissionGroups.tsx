@@ -1,9 +1,9 @@
 import { PERMISSION_CATALOGUE } from '@/frame/permissions/permissionCatalogue'
-import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/Accordion'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { Checkbox } from '@/ui/Checkbox'
-import { Field } from '@/ui/Field'
+import { Checkbox } from '@/ui/fields/Checkbox'
+import { Field } from '@/ui/fields/Field'
+import { Badge } from '@/ui/figures/Badge'
+import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/page/Accordion'
 
 interface PermissionGroupsProps {
   /** May hold keys that the catalogue no longer has: they stay. */

@@ -1,6 +1,6 @@
 import { Button } from '@/ui/Button'
-import type { BoundField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
+import type { BoundField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
 
 interface PinFieldProps extends BoundField<string> {
   digits: number

@@ -1,12 +1,19 @@
 import { callServerFunction, type FunctionInput } from '@/core/serverFunctions'
 import { useAuth } from '@/core/session/AuthProvider'
-import { confirm } from '@/ui/confirm'
-import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
+import { Field } from '@/ui/fields/Field'
+import { Select, type SelectProps } from '@/ui/fields/Select'
+import { State } from '@/ui/figures/State'
+import type { Tone } from '@/ui/figures/tones'
+import { confirm } from '@/ui/layers/confirm'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
 import { useSave } from '@/ui/record/useSave'
-import { Select, type SelectProps } from '@/ui/Select'
-import { State } from '@/ui/State'
-import type { Tone } from '@/ui/tones'
 import { type Member, nameOf } from './people'
 import { tellTills } from './tellTills'
 import { roleName, STAFF_ROLES } from './userForms'

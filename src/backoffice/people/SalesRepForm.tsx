@@ -1,9 +1,9 @@
-import { FormField, FormSwitch } from '@/ui/Form'
-import { Input } from '@/ui/Input'
-import { NumberField } from '@/ui/NumberField'
+import { FormField, FormSwitch } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { NumberField } from '@/ui/fields/NumberField'
+import { Select } from '@/ui/fields/Select'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Select } from '@/ui/Select'
 import { COMMISSION_TYPES, type SalesRep, salesRepSchema, saveSalesRep } from './salesReps'
 
 const NEW_REP = { commission_rate: 0, commission_type: 'percentage', is_active: true }

@@ -11,9 +11,9 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Skeleton } from '@/ui/Skeleton'
-import { notify } from '@/ui/toast'
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { printStaffBadge, type StaffCode, staffBadgeImage } from './staffBadge'
 
 const COPIED_MS = 2_000

@@ -2,8 +2,8 @@ import type { ReactNode } from 'react'
 import { useLocation } from 'react-router'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { FootBar } from '@/ui/FootBar'
-import { PageHeader } from '@/ui/PageHeader'
+import { FootBar } from '@/ui/page/FootBar'
+import { PageHeader } from '@/ui/page/PageHeader'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 
 /** What a user's row opens in place of the list, named by the address. */

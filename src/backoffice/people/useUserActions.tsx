@@ -1,5 +1,5 @@
 import { callServerFunction } from '@/core/serverFunctions'
-import { confirm } from '@/ui/confirm'
+import { confirm } from '@/ui/layers/confirm'
 import { useSave } from '@/ui/record/useSave'
 import { type Member, nameOf } from './people'
 import type { StaffCode } from './staffBadge'

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
 import type { PortalScope } from '@/core/portal/portalScope'
-import { Input } from '@/ui/Input'
+import { Input } from '@/ui/fields/Input'
 import { Choice, Column, ColumnNote, Loaded } from './Column'
 import {
   type BranchChoice,

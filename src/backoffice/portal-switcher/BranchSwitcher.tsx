@@ -6,7 +6,7 @@ import { useAuth } from '@/core/session/AuthProvider'
 import { useScopeSwitch } from '@/frame/navigation/useNavigation'
 import { readRights, worksAt } from '@/frame/permissions/rightsWatch'
 import { Button } from '@/ui/Button'
-import { Menu, MenuContent, MenuRadioGroup, MenuRadioItem, MenuTrigger } from '@/ui/Menu'
+import { Menu, MenuContent, MenuRadioGroup, MenuRadioItem, MenuTrigger } from '@/ui/layers/Menu'
 import { portalFor } from '../dashboard/portalFor'
 import { readBranches } from './portalChoices'
 

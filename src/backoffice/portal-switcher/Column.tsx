@@ -1,10 +1,10 @@
 import type { UseQueryResult } from '@tanstack/react-query'
 import { ArrowRight } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Skeleton } from '@/ui/Skeleton'
+import { Badge } from '@/ui/figures/Badge'
+import { Skeleton } from '@/ui/page/Skeleton'
 
 interface ColumnProps {
   title: string

@@ -10,8 +10,8 @@ import {
   DialogHeader,
   DialogTitle,
   DialogTrigger,
-} from '@/ui/Dialog'
-import { notify } from '@/ui/toast'
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
 import { BranchColumn } from './BranchColumn'
 import { CustomerColumn } from './CustomerColumn'
 import type { BranchChoice, Named } from './portalChoices'

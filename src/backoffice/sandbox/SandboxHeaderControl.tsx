@@ -3,7 +3,7 @@ import { FlaskConical } from 'lucide-react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
+import { Popover, PopoverContent, PopoverTrigger } from '@/ui/layers/Popover'
 import { BranchSandboxToggle } from './BranchSandboxToggle'
 import { SANDBOX_KEY, useSandboxBranch } from './useSandboxBranch'
 

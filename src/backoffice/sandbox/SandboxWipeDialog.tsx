@@ -1,6 +1,6 @@
 import { useMutation } from '@tanstack/react-query'
 import { failureText } from '@/shared/failures/failures'
-import { Alert } from '@/ui/Alert'
+import { Button } from '@/ui/Button'
 import {
   AlertDialog,
   AlertDialogContent,
@@ -8,9 +8,9 @@ import {
   AlertDialogFooter,
   AlertDialogHeader,
   AlertDialogTitle,
-} from '@/ui/AlertDialog'
-import { Button } from '@/ui/Button'
-import { notify } from '@/ui/toast'
+} from '@/ui/layers/AlertDialog'
+import { notify } from '@/ui/layers/toast'
+import { Alert } from '@/ui/page/Alert'
 import { isIncomplete, removedRows, type WipeReport, wipeSandbox } from './sandbox'
 
 export type WipeMode = 'wipe' | 'go-live'

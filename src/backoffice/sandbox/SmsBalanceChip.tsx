@@ -9,7 +9,7 @@ import { tabPath } from '@/frame/tabs/officePage'
 import { count } from '@/shared/officeText'
 import { buttonVariants } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Tooltip } from '@/ui/Tooltip'
+import { Tooltip } from '@/ui/layers/Tooltip'
 
 const ASK_EVERY_MS = 5 * 60_000
 export const LOW_SMS_BALANCE = 50

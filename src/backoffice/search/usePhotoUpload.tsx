@@ -1,7 +1,7 @@
 import { useMutation } from '@tanstack/react-query'
 import { useRef } from 'react'
 import { failureText } from '@/shared/failures/failures'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { PROFILE_UPDATED, uploadProfilePhoto } from './profile'
 
 /** Lets a person choose his photo. `chooser` has to stand on the page for as long as it may be opened. */

@@ -1,7 +1,7 @@
 import type { Control, FieldValues } from 'react-hook-form'
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
-import { FormSection } from '@/ui/Section'
+import { FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { FormSection } from '@/ui/page/Section'
 
 interface ComplaintContact {
   complaint_contact_name: string

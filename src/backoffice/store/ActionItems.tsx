@@ -2,8 +2,8 @@ import type { ReactNode } from 'react'
 import { Link } from 'react-router'
 import { useCanOpen } from '@/frame/navigation/useNavigation'
 import { cn } from '@/ui/cn'
-import { Section } from '@/ui/Section'
-import { Skeleton } from '@/ui/Skeleton'
+import { Section } from '@/ui/page/Section'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { type ActionItem, actionItems, type BranchFigures } from './branchFigures'
 
 export function ActionItems({ figures }: { figures: BranchFigures | undefined }) {

@@ -5,7 +5,7 @@ import { sastTimeString } from '@/shared/tradingDay'
 import { formatMegabytes } from '@/terminal/device/desktopUpdate'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Section } from '@/ui/Section'
+import { Section } from '@/ui/page/Section'
 import { type Download, findDownloads, MANIFEST_URL, readManifest } from './desktopDownloads'
 
 /** What a new Windows till needs, and which version is out. */

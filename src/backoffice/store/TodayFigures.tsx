@@ -3,8 +3,8 @@ import { BalanceHealthTile } from '@/dayend/audit/BalanceHealthTile'
 import { useCanOpen } from '@/frame/navigation/useNavigation'
 import { tabPath } from '@/frame/tabs/officePage'
 import { count, money } from '@/shared/officeText'
-import { Skeleton } from '@/ui/Skeleton'
-import { StatCard, type StatCardProps, StatRow } from '@/ui/StatCard'
+import { StatCard, type StatCardProps, StatRow } from '@/ui/figures/StatCard'
+import { Skeleton } from '@/ui/page/Skeleton'
 import {
   type BranchFigures,
   CASH_TOLERANCE,

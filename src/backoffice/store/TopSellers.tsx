@@ -1,6 +1,6 @@
 import { figure, money } from '@/shared/officeText'
-import { Section } from '@/ui/Section'
-import { Skeleton } from '@/ui/Skeleton'
+import { Section } from '@/ui/page/Section'
+import { Skeleton } from '@/ui/page/Skeleton'
 import type { BranchFigures } from './branchFigures'
 
 export function TopSellers({ figures }: { figures: BranchFigures | undefined }) {

@@ -2,8 +2,8 @@ import { useQuery } from '@tanstack/react-query'
 import { formatDistanceToNow } from 'date-fns'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { figure } from '@/shared/officeText'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Section } from '@/ui/Section'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { Section } from '@/ui/page/Section'
 import { type AiUsage, readAiUsage, shareText, unitsOf, usageByTenant, usageLabelOf } from './aiUsage'
 
 type FeatureRow = AiUsage & { id: string }

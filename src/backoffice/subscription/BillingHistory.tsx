@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { day, money } from '@/shared/officeText'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { State } from '@/ui/State'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
 import { type BillingRun, readBillingRuns } from './subscription'
 
 const STATUS_TEXTS: Record<string, string> = { manual_confirmed: 'Confirmed' }

@@ -5,10 +5,10 @@ import { useNavigate, useSearchParams } from 'react-router'
 import { callServerFunction } from '@/core/serverFunctions'
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { Card } from '@/ui/Card'
 import { cn } from '@/ui/cn'
-import { PageHeading } from '@/ui/PageHeading'
-import { Skeleton } from '@/ui/Skeleton'
+import { Card } from '@/ui/page/Card'
+import { PageHeading } from '@/ui/page/PageHeading'
+import { Skeleton } from '@/ui/page/Skeleton'
 
 /** Long enough to read that the money has arrived. */
 const MOVE_ON_AFTER_MS = 6000

@@ -1,5 +1,7 @@
 import { useState } from 'react'
 import { day } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { Textarea } from '@/ui/fields/Textarea'
 import {
   AlertDialog,
   AlertDialogCancel,
@@ -8,10 +10,8 @@ import {
   AlertDialogFooter,
   AlertDialogHeader,
   AlertDialogTitle,
-} from '@/ui/AlertDialog'
-import { Button } from '@/ui/Button'
+} from '@/ui/layers/AlertDialog'
 import { useSave } from '@/ui/record/useSave'
-import { Textarea } from '@/ui/Textarea'
 import { cancelSubscription } from './subscription'
 
 interface CancelSubscriptionProps {

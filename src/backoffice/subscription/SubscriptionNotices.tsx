@@ -1,5 +1,5 @@
 import { day } from '@/shared/officeText'
-import { Alert } from '@/ui/Alert'
+import { Alert } from '@/ui/page/Alert'
 import { daysOfGrace, type Subscription } from './subscription'
 
 const SUPPORT_EMAIL: string | undefined = import.meta.env.VITE_SUPPORT_EMAIL

@@ -1,7 +1,7 @@
 import { count, day, money } from '@/shared/officeText'
-import { Section } from '@/ui/Section'
-import { StatCard, StatRow } from '@/ui/StatCard'
-import { State } from '@/ui/State'
+import { StatCard, StatRow } from '@/ui/figures/StatCard'
+import { State } from '@/ui/figures/State'
+import { Section } from '@/ui/page/Section'
 import { addonSummary } from './addonSummary'
 import type { Activation, Bill, Subscription } from './subscription'
 

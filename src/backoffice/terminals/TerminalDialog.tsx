@@ -1,7 +1,7 @@
 import { usePrefetchQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { branchesOf } from '@/core/companyBranches'
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/layers/Dialog'
 import { CredentialsView } from './CredentialsView'
 import { NewTerminalForm } from './NewTerminalForm'
 import type { IssuedCredentials, TerminalKind } from './terminals'

@@ -1,4 +1,4 @@
-import { confirm } from '@/ui/confirm'
+import { confirm } from '@/ui/layers/confirm'
 
 /** A till that never had a password loses nothing by a new one. */
 export const agreesToReset = async ({

@@ -1,6 +1,6 @@
 import { useNavigate } from 'react-router'
 import { failureText } from '@/shared/failures/failures'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { type LaunchableTerminal, launchTerminal } from './terminals'
 
 /** Opens a terminal in this browser, and says how that went. */

@@ -1,11 +1,11 @@
 import { useAuth } from '@/core/session/AuthProvider'
 import { saveRow } from '@/core/writes'
-import { FormField, FormSwitch } from '@/ui/Form'
-import { Input } from '@/ui/Input'
-import { NumberField } from '@/ui/NumberField'
+import { FormField, FormSwitch } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { NumberField } from '@/ui/fields/NumberField'
+import { Select } from '@/ui/fields/Select'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Select } from '@/ui/Select'
 import { LABEL_LINES, LABEL_TYPES, labelTemplateSchema, NEW_LABEL_TEMPLATE } from './labels'
 
 export function NewLabelTemplate({ tenantId }: { tenantId: string }) {

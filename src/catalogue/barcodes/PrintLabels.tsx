@@ -3,13 +3,20 @@ import { useMemo, useState } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { CheckList } from '@/ui/CheckList'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
-import { LoadError } from '@/ui/LoadError'
-import { Select } from '@/ui/Select'
-import { Skeleton } from '@/ui/Skeleton'
-import { notify } from '@/ui/toast'
+import { CheckList } from '@/ui/fields/CheckList'
+import { Field } from '@/ui/fields/Field'
+import { Select } from '@/ui/fields/Select'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
+import { LoadError } from '@/ui/page/LoadError'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { printLabelSheet } from './labelSheet'
 import { type LabelTemplate, labelledProducts } from './labels'
 

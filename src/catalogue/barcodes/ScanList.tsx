@@ -1,6 +1,6 @@
 import { sastTimeString } from '@/shared/tradingDay'
-import { Section } from '@/ui/Section'
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/dataTable/Table'
+import { Section } from '@/ui/page/Section'
 
 export interface ScanHistoryEntry {
   barcode: string

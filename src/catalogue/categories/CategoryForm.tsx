@@ -1,10 +1,10 @@
 import { saveRow } from '@/core/writes'
-import { ColourInput } from '@/ui/ColourInput'
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
+import { ColourInput } from '@/ui/fields/ColourInput'
+import { FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { Textarea } from '@/ui/fields/Textarea'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Textarea } from '@/ui/Textarea'
 import { categorySchema, type ProductCategory, USUAL_COLOUR } from './categories'
 
 interface CategoryFormProps {

@@ -1,10 +1,10 @@
 import { z } from '@/shared/zod'
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
+import { FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { Select } from '@/ui/fields/Select'
+import { Textarea } from '@/ui/fields/Textarea'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Select } from '@/ui/Select'
-import { Textarea } from '@/ui/Textarea'
 import { createDepartment, type ListedDepartment } from './departments'
 
 const schema = z.object({

@@ -1,5 +1,5 @@
 import { z } from '@/shared/zod'
-import { CheckList } from '@/ui/CheckList'
+import { CheckList } from '@/ui/fields/CheckList'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { PRODUCT_QUERIES } from '../products/products'

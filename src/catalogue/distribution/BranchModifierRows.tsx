@@ -1,11 +1,11 @@
 import { RotateCcw } from 'lucide-react'
 import { memo } from 'react'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { Checkbox } from '@/ui/Checkbox'
 import { cn } from '@/ui/cn'
-import { NumberField } from '@/ui/NumberField'
-import { TableCell, TableRow } from '@/ui/Table'
+import { TableCell, TableRow } from '@/ui/dataTable/Table'
+import { Checkbox } from '@/ui/fields/Checkbox'
+import { NumberField } from '@/ui/fields/NumberField'
+import { Badge } from '@/ui/figures/Badge'
 import {
   type BranchModifiers,
   changeItem,

@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { useCallback, useEffect, useState } from 'react'
-import { confirm } from '@/ui/confirm'
-import { LoadError } from '@/ui/LoadError'
+import { Table, TableHead, TableHeader, TableRow } from '@/ui/dataTable/Table'
+import { confirm } from '@/ui/layers/confirm'
+import { LoadError } from '@/ui/page/LoadError'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
-import { Skeleton } from '@/ui/Skeleton'
-import { Table, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { BranchModifierRows } from './BranchModifierRows'
 import {
   branchModifiersQuery,

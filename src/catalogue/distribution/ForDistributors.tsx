@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { useMenuLock } from '@/catalogue/products/useMenuLock'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { usePermission } from '@/frame/permissions/usePermissions'
-import { Alert } from '@/ui/Alert'
+import { Alert } from '@/ui/page/Alert'
 
 interface ForDistributorsProps {
   tenantId: string

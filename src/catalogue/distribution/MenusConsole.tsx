@@ -3,8 +3,8 @@ import { useMenuLock } from '@/catalogue/products/useMenuLock'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
-import { PageHeader } from '@/ui/PageHeader'
-import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { PageHeader } from '@/ui/page/PageHeader'
+import { Tabs, TabsList, TabsTrigger } from '@/ui/page/Tabs'
 import { LEADS_AWAY, useAddress } from '@/ui/useAddress'
 
 const TABS = [

@@ -1,13 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import { counted } from '@/shared/counted'
 import { z } from '@/shared/zod'
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
+import { FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { SearchSelect } from '@/ui/fields/SearchSelect'
+import { Select } from '@/ui/fields/Select'
+import { Textarea } from '@/ui/fields/Textarea'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { SearchSelect } from '@/ui/SearchSelect'
-import { Select } from '@/ui/Select'
-import { Textarea } from '@/ui/Textarea'
 import { createPublishJob, storesOf, targetsQuery } from './publishJobs'
 
 const schema = z.object({

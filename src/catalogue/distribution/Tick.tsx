@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { CheckMark } from '@/ui/Checkbox'
 import { cn } from '@/ui/cn'
+import { CheckMark } from '@/ui/fields/Checkbox'
 
 interface TickProps {
   /** Where no text stands beside it. */

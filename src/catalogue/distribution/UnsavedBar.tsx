@@ -1,6 +1,6 @@
 import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { FootBar } from '@/ui/FootBar'
+import { FootBar } from '@/ui/page/FootBar'
 
 interface UnsavedBarProps {
   changes: number

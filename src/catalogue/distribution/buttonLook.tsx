@@ -1,4 +1,4 @@
-import type { SelectOption } from '@/ui/Select'
+import type { SelectOption } from '@/ui/fields/Select'
 
 /** None is the department's. */
 export const DEFAULT_COLOUR = ''

@@ -5,7 +5,7 @@ import { useHqEditGuard } from './useHqEditGuard'
 
 const place = vi.hoisted(() => ({ type: 'branch' as PortalScope['type'], isHeadOffice: true }))
 const confirm = vi.hoisted(() => vi.fn())
-vi.mock('@/ui/confirm', () => ({ confirm }))
+vi.mock('@/ui/layers/confirm', () => ({ confirm }))
 vi.mock('@/core/portal/PortalProvider', () => ({
   usePortalContext: () => ({ context: { type: place.type, tenantId: 'pies' } }),
 }))

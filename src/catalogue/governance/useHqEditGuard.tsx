@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react'
 import { useMenuLock } from '@/catalogue/products/useMenuLock'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { Alert } from '@/ui/Alert'
-import { confirm } from '@/ui/confirm'
-import { notify } from '@/ui/toast'
+import { confirm } from '@/ui/layers/confirm'
+import { notify } from '@/ui/layers/toast'
+import { Alert } from '@/ui/page/Alert'
 
 /** Runs a change, after a question where the user stands in one branch. `label` says what happens: "Delete combo". */
 export type Guard = (label: string, change: () => unknown) => Promise<void>

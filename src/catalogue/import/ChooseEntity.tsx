@@ -1,9 +1,9 @@
 import { Download, FileText } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { Section } from '@/ui/Section'
-import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { Alert } from '@/ui/page/Alert'
+import { Section } from '@/ui/page/Section'
+import { Tabs, TabsList, TabsTrigger } from '@/ui/page/Tabs'
 import { CSV_IMPORT_ENTITIES, IMPORT_ORDER, type ImportEntity } from './importEntities'
 import { GUIDE_PATH } from './importGuidance'
 

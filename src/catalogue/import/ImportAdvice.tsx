@@ -1,7 +1,7 @@
 import { CircleCheck, TriangleAlert } from 'lucide-react'
-import { Alert } from '@/ui/Alert'
 import { cn } from '@/ui/cn'
-import { Section } from '@/ui/Section'
+import { Alert } from '@/ui/page/Alert'
+import { Section } from '@/ui/page/Section'
 import { IMPORT_PROCESS_STEPS, IMPORT_QUALITY_CHECKLIST } from './importGuidance'
 
 export function ImportProcess() {

@@ -1,10 +1,10 @@
 import { TriangleAlert } from 'lucide-react'
 import { type ReactNode, useMemo } from 'react'
 import { count } from '@/shared/officeText'
-import { Badge } from '@/ui/Badge'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Section } from '@/ui/Section'
-import { SegmentedToggle } from '@/ui/SegmentedToggle'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { SegmentedToggle } from '@/ui/fields/SegmentedToggle'
+import { Badge } from '@/ui/figures/Badge'
+import { Section } from '@/ui/page/Section'
 import type { CheckedRow, ImportDecision } from './importBatches'
 
 const DECISIONS: readonly { value: ImportDecision; label: string }[] = [

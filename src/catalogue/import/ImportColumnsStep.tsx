@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
-import { Alert } from '@/ui/Alert'
-import { Field } from '@/ui/Field'
-import { Section } from '@/ui/Section'
-import { Select } from '@/ui/Select'
+import { Field } from '@/ui/fields/Field'
+import { Select } from '@/ui/fields/Select'
+import { Alert } from '@/ui/page/Alert'
+import { Section } from '@/ui/page/Section'
 import type { ColumnMapping, ImportField } from './columns'
 
 interface ImportColumnsStepProps {

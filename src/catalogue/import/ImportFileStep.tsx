@@ -2,7 +2,7 @@ import { Upload } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
 import type { CsvTable } from '@/shared/csv'
 import { Button } from '@/ui/Button'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { type CsvFile, readCsvFile } from './csvFile'
 
 interface ImportFileStepProps {

@@ -1,8 +1,8 @@
 import { type ReactNode, useMemo } from 'react'
 import { count } from '@/shared/officeText'
-import { Alert } from '@/ui/Alert'
-import { Section } from '@/ui/Section'
-import { StatCard, StatRow } from '@/ui/StatCard'
+import { StatCard, StatRow } from '@/ui/figures/StatCard'
+import { Alert } from '@/ui/page/Alert'
+import { Section } from '@/ui/page/Section'
 import { ImportRows } from './ImportRows'
 import { type CheckedRow, faultsOf, type ImportFigures } from './importBatches'
 

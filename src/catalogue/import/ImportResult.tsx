@@ -1,7 +1,7 @@
 import { CircleCheck, CircleX } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { count } from '@/shared/officeText'
-import { Badge } from '@/ui/Badge'
+import { Badge } from '@/ui/figures/Badge'
 import { ImportRows } from './ImportRows'
 import type { ImportBatch, ImportFault } from './importBatches'
 

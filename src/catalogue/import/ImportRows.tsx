@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { State } from '@/ui/State'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
 
 export interface ListedRow {
   rowNumber: number

@@ -1,6 +1,6 @@
 import { count } from '@/shared/officeText'
-import { Alert } from '@/ui/Alert'
-import { Progress } from '@/ui/Progress'
+import { Progress } from '@/ui/figures/Progress'
+import { Alert } from '@/ui/page/Alert'
 import type { ImportProgress } from './importBatches'
 
 /** An import under way, or one that has stopped. */

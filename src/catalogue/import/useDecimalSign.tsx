@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { type DecimalSign, readNumber } from '@/shared/amounts'
-import { Field } from '@/ui/Field'
-import { Select } from '@/ui/Select'
+import { Field } from '@/ui/fields/Field'
+import { Select } from '@/ui/fields/Select'
 import { type ColumnMapping, decimalSignsOf, type ImportField } from './columns'
 import type { CsvFile } from './csvFile'
 

@@ -1,7 +1,7 @@
 import { Upload } from 'lucide-react'
 import { type DragEvent, useRef } from 'react'
-import { PageHeader } from '@/ui/PageHeader'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
+import { PageHeader } from '@/ui/page/PageHeader'
 import { menuFileFault } from './menuScan'
 
 const FOUND = [

@@ -1,7 +1,7 @@
 import { failureText } from '@/shared/failures/failures'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { PageHeader } from '@/ui/PageHeader'
+import { Alert } from '@/ui/page/Alert'
+import { PageHeader } from '@/ui/page/PageHeader'
 import type { MenuImport } from './menuScan'
 
 export function Imported({ summary, onAgain }: { summary: MenuImport; onAgain: () => void }) {

@@ -2,12 +2,12 @@ import { useMemo } from 'react'
 import { type Guard, guarded } from '@/catalogue/governance/useHqEditGuard'
 import { ProductSelect } from '@/catalogue/ProductSelect'
 import { saveRow } from '@/core/writes'
-import { FormField, FormSwitch } from '@/ui/Form'
-import { Input } from '@/ui/Input'
-import { NumberField } from '@/ui/NumberField'
+import { FormField, FormSwitch } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { NumberField } from '@/ui/fields/NumberField'
+import { Textarea } from '@/ui/fields/Textarea'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Textarea } from '@/ui/Textarea'
 import {
   type Combo,
   type ComboGroup,

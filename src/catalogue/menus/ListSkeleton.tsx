@@ -1,4 +1,4 @@
-import { Skeleton } from '@/ui/Skeleton'
+import { Skeleton } from '@/ui/page/Skeleton'
 
 export function ListSkeleton({ className = 'h-12' }: { className?: string }) {
   return (

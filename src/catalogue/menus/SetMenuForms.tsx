@@ -1,13 +1,13 @@
 import { type Guard, guarded } from '@/catalogue/governance/useHqEditGuard'
 import { ProductSelect } from '@/catalogue/ProductSelect'
 import { saveRow } from '@/core/writes'
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
-import { NumberField } from '@/ui/NumberField'
+import { FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { NumberField } from '@/ui/fields/NumberField'
+import { Select } from '@/ui/fields/Select'
+import { Textarea } from '@/ui/fields/Textarea'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Select } from '@/ui/Select'
-import { Textarea } from '@/ui/Textarea'
 import {
   type CourseLimit,
   limitSchema,

@@ -1,7 +1,7 @@
 import { LoaderCircle, Sparkles } from 'lucide-react'
 import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { Progress } from '@/ui/Progress'
+import { Progress } from '@/ui/figures/Progress'
 import { generateMissing, useBatchProgress } from './pictureBatch'
 import type { PhotoProduct } from './productPhotos'
 

@@ -2,7 +2,7 @@ import { Camera, ImageIcon, RotateCw } from 'lucide-react'
 import { useState } from 'react'
 import { getThumbUrl } from '@/terminal/catalogue/productImageCache'
 import { Button } from '@/ui/Button'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 import type { PhotoProduct } from './productPhotos'
 import type { WaitingPhoto } from './usePhotos'
 

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
-import { Skeleton } from '@/ui/Skeleton'
+import { Skeleton } from '@/ui/page/Skeleton'
 import type { PhotoProduct } from './productPhotos'
 
 /** Some screens full. More come as they are scrolled to. */

@@ -3,7 +3,7 @@ import { useRef, useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { discardPicture, generatePicture, uploadPicture } from './productPictures'
 
 const LARGEST_FILE = 5 * 1024 * 1024

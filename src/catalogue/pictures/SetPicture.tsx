@@ -1,11 +1,18 @@
 import { LoaderCircle, Sparkles, Upload } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
 import { useSave } from '@/ui/record/useSave'
-import { notify } from '@/ui/toast'
 import { type PhotoProduct, pictureRequest, setPicture } from './productPhotos'
 import { generatePicture, uploadPicture } from './productPictures'
 

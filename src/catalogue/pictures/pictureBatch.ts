@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { updateExpected } from '@/core/writes'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { type PhotoProduct, pictureRequest } from './productPhotos'
 import { discardPicture, generatePicture, NoPictureError } from './productPictures'
 

@@ -22,7 +22,7 @@ vi.mock('@/core/backendClient', () => ({
 // Node draws nothing.
 vi.mock('./shrinkPicture', () => ({ shrinkPicture: async (file: Blob) => file }))
 const said = vi.hoisted(() => ({ error: vi.fn(), success: vi.fn(), info: vi.fn() }))
-vi.mock('@/ui/toast', () => ({ notify: said }))
+vi.mock('@/ui/layers/toast', () => ({ notify: said }))
 
 let backend: Backend
 let tenant: Tenant

@@ -1,8 +1,8 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { isNoReply } from '@/shared/failures/failures'
+import { notify } from '@/ui/layers/toast'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
-import { notify } from '@/ui/toast'
 import { PRODUCT_QUERIES } from '../products/products'
 import { PHOTOS, type PhotoProduct, savePhoto } from './productPhotos'
 

@@ -1,6 +1,6 @@
 import { Button } from '@/ui/Button'
-import { Checkbox } from '@/ui/Checkbox'
-import { Field } from '@/ui/Field'
+import { Checkbox } from '@/ui/fields/Checkbox'
+import { Field } from '@/ui/fields/Field'
 
 interface BranchTicksProps {
   branches: readonly { id: string; name: string; code: string | null }[]

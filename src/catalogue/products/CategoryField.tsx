@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { backendClient } from '@/core/backendClient'
-import { FormField } from '@/ui/Form'
+import { FormField } from '@/ui/fields/Form'
 import { useSave } from '@/ui/record/useSave'
 import { OptionalSelect } from './OptionalSelect'
 import type { ProductControl } from './ProductFields'

@@ -1,8 +1,8 @@
 import { useWatch } from 'react-hook-form'
 import { money, percent } from '@/shared/officeText'
 import { marginsOf } from '@/shared/prices'
-import { FactRow } from '@/ui/Facts'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
+import { FactRow } from '@/ui/page/Facts'
 import type { ProductControl } from './ProductFields'
 
 /** What the typed price leaves over the typed cost, with every key. */

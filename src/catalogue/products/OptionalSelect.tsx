@@ -1,5 +1,5 @@
-import type { BoundField } from '@/ui/Form'
-import { SearchSelect } from '@/ui/SearchSelect'
+import type { BoundField } from '@/ui/fields/Form'
+import { SearchSelect } from '@/ui/fields/SearchSelect'
 
 interface OptionalSelectProps extends BoundField<string> {
   /** Undefined until they are read. */

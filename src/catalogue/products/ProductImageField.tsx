@@ -1,6 +1,6 @@
 import { useWatch } from 'react-hook-form'
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
+import { FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
 import { NEW, useOpenRecord } from '@/ui/record/useOpenRecord'
 import { ProductImageUpload } from '../pictures/ProductImageUpload'
 import type { ProductControl } from './ProductFields'

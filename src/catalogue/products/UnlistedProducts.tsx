@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { activeBranchesOf } from '@/core/companyBranches'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
+import { Alert } from '@/ui/page/Alert'
 import { useSave } from '@/ui/record/useSave'
 import { listUnlistedProducts, PRODUCT_QUERIES, readUnlistedProducts } from './products'
 

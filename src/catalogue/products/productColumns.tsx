@@ -3,8 +3,8 @@ import { useState } from 'react'
 import { count, money } from '@/shared/officeText'
 import { isOwnPrice, resolveRetailPrice } from '@/shared/prices'
 import { getThumbUrl } from '@/terminal/catalogue/productImageCache'
-import type { DataColumn } from '@/ui/DataTable'
-import { State } from '@/ui/State'
+import type { DataColumn } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
 import type { ProductListRow } from './products'
 
 const priceOf = (product: ProductListRow) => resolveRetailPrice(product, product.branch_price)

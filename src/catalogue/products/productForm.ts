@@ -1,6 +1,6 @@
 import type { CompanyOptionKey } from '@/device/options/companyOptionsRegistry'
 import { z } from '@/shared/zod'
-import type { SelectOption } from '@/ui/Select'
+import type { SelectOption } from '@/ui/fields/Select'
 
 const text = z.string()
 const number = z.nullable(z.number('Enter a number'))

@@ -1,7 +1,7 @@
 import { runsCompany } from '@/frame/permissions/rightsWatch'
 import { useOwnRights } from '@/frame/permissions/useOwnRights'
-import { Checkbox } from '@/ui/Checkbox'
-import { Field } from '@/ui/Field'
+import { Checkbox } from '@/ui/fields/Checkbox'
+import { Field } from '@/ui/fields/Field'
 
 export const DEFAULT_CHOICES = { updatesCosts: true, setsDeliveryPrices: true }
 type Choices = typeof DEFAULT_CHOICES

@@ -1,4 +1,4 @@
-import { Alert } from '@/ui/Alert'
+import { Alert } from '@/ui/page/Alert'
 import { isNothing, type RecipeWorkbookData } from './recipeData'
 
 export function NothingFound({ data }: { data: RecipeWorkbookData }) {

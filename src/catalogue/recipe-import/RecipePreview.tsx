@@ -1,6 +1,6 @@
 import { formatMoney } from '@/shared/money'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { TabbedSections } from '@/ui/TabbedSections'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { TabbedSections } from '@/ui/page/TabbedSections'
 import type { Ingredient, MenuItem, ModifierItem, RecipeWorkbookData, ReviewWarning } from './recipeData'
 
 /** Rows of a workbook have no ids. */

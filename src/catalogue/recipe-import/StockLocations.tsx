@@ -1,11 +1,11 @@
 import { Plus, Trash2 } from 'lucide-react'
 import { newId } from '@/shared/ids'
 import { Button } from '@/ui/Button'
-import { Checkbox } from '@/ui/Checkbox'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
-import { Section } from '@/ui/Section'
-import { Select } from '@/ui/Select'
+import { Checkbox } from '@/ui/fields/Checkbox'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
+import { Select } from '@/ui/fields/Select'
+import { Section } from '@/ui/page/Section'
 import {
   DEFAULT_IMPORT_LOCATIONS,
   type ImportLocation,

@@ -1,4 +1,4 @@
-import { readNumber } from '@/ui/numberText'
+import { readNumber } from '@/ui/fields/numberText'
 import type { RecipeWorkbookData } from './recipeData'
 import type { Cell, Sheet } from './workbook'
 

@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
-import { confirm } from '@/ui/confirm'
-import { Field } from '@/ui/Field'
+import { Field } from '@/ui/fields/Field'
+import { SearchSelect } from '@/ui/fields/SearchSelect'
+import { confirm } from '@/ui/layers/confirm'
 import { useSave } from '@/ui/record/useSave'
-import { SearchSelect } from '@/ui/SearchSelect'
 import type { EditGuard } from './Recipe'
 import { cloneRecipe, type RecipeBook, type RecipeProduct } from './recipes'
 

@@ -1,5 +1,5 @@
 import { money } from '@/shared/officeText'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 import { lineCost, type RecipeLine } from './recipeCosts'
 import type { RecipeBook } from './recipes'
 

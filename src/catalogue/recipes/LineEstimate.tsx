@@ -1,5 +1,5 @@
 import { money } from '@/shared/officeText'
-import { Alert } from '@/ui/Alert'
+import { Alert } from '@/ui/page/Alert'
 import { lineCost, type RecipeLine } from './recipeCosts'
 import type { RecipeBook, RecipeProduct } from './recipes'
 import { takenText, unitCostText, usedText } from './recipeTexts'

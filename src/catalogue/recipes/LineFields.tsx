@@ -1,7 +1,7 @@
 import type { Control } from 'react-hook-form'
-import { FormField } from '@/ui/Form'
-import { NumberField } from '@/ui/NumberField'
-import { Select } from '@/ui/Select'
+import { FormField } from '@/ui/fields/Form'
+import { NumberField } from '@/ui/fields/NumberField'
+import { Select } from '@/ui/fields/Select'
 import { RECIPE_UNITS } from './recipeUnits'
 
 const UNITS = Object.entries(RECIPE_UNITS).map(([value, label]) => ({ value, label }))

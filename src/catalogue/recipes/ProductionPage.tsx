@@ -5,7 +5,7 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { loadedOnDemand } from '@/core/routes/loadedOnDemand'
 import { PageSkeleton } from '@/core/routes/PageSkeleton'
 import { tabPath } from '@/frame/tabs/officePage'
-import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { Tabs, TabsList, TabsTrigger } from '@/ui/page/Tabs'
 
 /** What a branch's kitchen works with, in the order of the tabs. Each loads a page with a heading of its own. */
 const TABS = [

@@ -3,14 +3,22 @@ import { type ReactNode, useCallback, useRef, useState } from 'react'
 import { OrderArrows } from '@/catalogue/menus/OrderArrows'
 import { type Direction, exchangePlaces } from '@/catalogue/menus/order'
 import { money } from '@/shared/officeText'
-import { Alert } from '@/ui/Alert'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { RowMenu } from '@/ui/dataTable/RowMenu'
+import {
+  Table,
+  TableBody,
+  TableCell,
+  TableFooter,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from '@/ui/dataTable/Table'
+import { Badge } from '@/ui/figures/Badge'
+import { Alert } from '@/ui/page/Alert'
 import { FormDialog } from '@/ui/record/FormDialog'
 import type { RecordFrame } from '@/ui/record/frame'
 import { useSave } from '@/ui/record/useSave'
-import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { EditedLine } from './EditedLine'
 import { YieldForm } from './IngredientYield'

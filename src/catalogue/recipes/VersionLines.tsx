@@ -1,6 +1,14 @@
 import { money } from '@/shared/officeText'
-import { Badge } from '@/ui/Badge'
-import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import {
+  Table,
+  TableBody,
+  TableCell,
+  TableFooter,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from '@/ui/dataTable/Table'
+import { Badge } from '@/ui/figures/Badge'
 import type { KeptLine } from './recipeVersions'
 
 /** The recipe as it was when a version was saved. */

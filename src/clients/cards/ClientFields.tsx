@@ -1,11 +1,11 @@
 import type { Control } from 'react-hook-form'
 import type { z } from '@/shared/zod'
-import { FormCheckbox, FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
-import { NumberField } from '@/ui/NumberField'
+import { FormCheckbox, FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { NumberField } from '@/ui/fields/NumberField'
+import { Select } from '@/ui/fields/Select'
+import { Textarea } from '@/ui/fields/Textarea'
 import type { FormValues } from '@/ui/record/formValues'
-import { Select } from '@/ui/Select'
-import { Textarea } from '@/ui/Textarea'
 import { type clientSchema, clientTypes, creditStates, USUAL_TERMS } from './clientCards'
 
 interface ClientFieldsProps {

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { activeBranchesOf } from '@/core/companyBranches'
 import { useExpiringIdentifiers } from '@/frame/navigation/useExpiringIdentifiers'
 import { day } from '@/shared/officeText'
-import { Alert } from '@/ui/Alert'
+import { Alert } from '@/ui/page/Alert'
 import { typeLabel } from '../identifiers/identifiers'
 
 /** The menu counts them with those of clients, and they are on no client's page. */

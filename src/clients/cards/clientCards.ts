@@ -3,7 +3,7 @@ import type { PartialPlace } from '@/core/place'
 import { saveRow } from '@/core/writes'
 import { nextNumber } from '@/sales-documents/nextNumber'
 import { z } from '@/shared/zod'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 
 /** What shows a client or what he owes. */

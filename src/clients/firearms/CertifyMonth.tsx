@@ -5,6 +5,8 @@ import { monthName } from '@/shared/officeText'
 import { printHtmlInHiddenFrame } from '@/shared/printPage'
 import { addDays, sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
+import { Field } from '@/ui/fields/Field'
+import { Select } from '@/ui/fields/Select'
 import {
   Dialog,
   DialogBody,
@@ -13,10 +15,8 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
+} from '@/ui/layers/Dialog'
 import { useSave } from '@/ui/record/useSave'
-import { Select } from '@/ui/Select'
 import { OpenMattersNotice } from './OpenMattersNotice'
 import { packPaper } from './registerPaper'
 import {

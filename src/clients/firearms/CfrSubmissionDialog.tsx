@@ -1,10 +1,10 @@
 import { z } from '@/shared/zod'
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
+import { FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { Select } from '@/ui/fields/Select'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Select } from '@/ui/Select'
 import { type CfrReturn, recordSubmission, SUBMISSION_METHODS } from './cfrReturns'
 
 interface CfrSubmissionDialogProps {

@@ -3,7 +3,8 @@ import { useState } from 'react'
 import { day } from '@/shared/officeText'
 import { addDays, sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
-import { DateField } from '@/ui/DateField'
+import { DateField } from '@/ui/fields/DateField'
+import { Field } from '@/ui/fields/Field'
 import {
   Dialog,
   DialogBody,
@@ -12,12 +13,11 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
-import { LoadError } from '@/ui/LoadError'
+} from '@/ui/layers/Dialog'
+import { LoadError } from '@/ui/page/LoadError'
+import { Section } from '@/ui/page/Section'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
-import { Section } from '@/ui/Section'
 import { OpenMattersNotice } from './OpenMattersNotice'
 import { RegisterEntryForm } from './RegisterEntryForm'
 import {

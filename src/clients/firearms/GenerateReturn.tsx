@@ -3,7 +3,10 @@ import { useState } from 'react'
 import { newId } from '@/shared/ids'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
-import { DateField } from '@/ui/DateField'
+import { DateField } from '@/ui/fields/DateField'
+import { Field } from '@/ui/fields/Field'
+import { Select } from '@/ui/fields/Select'
+import { Switch } from '@/ui/fields/Switch'
 import {
   Dialog,
   DialogBody,
@@ -12,11 +15,8 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
+} from '@/ui/layers/Dialog'
 import { useSave } from '@/ui/record/useSave'
-import { Select } from '@/ui/Select'
-import { Switch } from '@/ui/Switch'
 import { generateCfrReturn, RETURN_TYPES, type ReturnWanted } from './cfrReturns'
 import { OpenMattersNotice } from './OpenMattersNotice'
 import { openMattersQuery, SHOWS_ENTRIES, type Store } from './registers'

@@ -1,6 +1,6 @@
 import { dateTime, day } from '@/shared/officeText'
 import { endOfTradingDayIso } from '@/shared/tradingDay'
-import { Alert } from '@/ui/Alert'
+import { Alert } from '@/ui/page/Alert'
 import type { OpenMatters } from './registers'
 
 interface OpenMattersNoticeProps {

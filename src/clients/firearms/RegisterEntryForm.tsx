@@ -1,11 +1,11 @@
-import { DateField } from '@/ui/DateField'
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
-import { NumberField } from '@/ui/NumberField'
+import { DateField } from '@/ui/fields/DateField'
+import { FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { NumberField } from '@/ui/fields/NumberField'
+import { Select } from '@/ui/fields/Select'
+import { Textarea } from '@/ui/fields/Textarea'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Select } from '@/ui/Select'
-import { Textarea } from '@/ui/Textarea'
 import {
   DIRECTIONS,
   entrySchema,

@@ -1,7 +1,14 @@
 import { dateTime, day } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Facts } from '@/ui/Facts'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { Facts } from '@/ui/page/Facts'
 import { DIRECTIONS, noteOf, partyOf, type RegisterEntry, signatureOf, subjectOf } from './registers'
 
 interface RegisterRowProps {

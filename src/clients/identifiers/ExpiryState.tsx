@@ -1,5 +1,5 @@
 import { type Expiry, expiryOf } from '@/shared/expiry'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 
 const NEEDS = { expired: 'now', expiring: 'soon', valid: undefined } as const
 const WORDS = { expired: 'Expired', expiring: 'Expiring', valid: 'Valid' }

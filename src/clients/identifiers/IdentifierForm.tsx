@@ -1,12 +1,12 @@
 import { saveRow } from '@/core/writes'
 import { useCompanyOptions } from '@/device/options/useCompanyOptions'
-import { DateField } from '@/ui/DateField'
-import { FormCheckbox, FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
+import { DateField } from '@/ui/fields/DateField'
+import { FormCheckbox, FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { Select } from '@/ui/fields/Select'
+import { Textarea } from '@/ui/fields/Textarea'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Select } from '@/ui/Select'
-import { Textarea } from '@/ui/Textarea'
 import { type Identifier, identifierSchema, isPersonal, type Party, typeLabel, typesFor } from './identifiers'
 
 /** `identifier` is null for a new one. */

@@ -1,5 +1,5 @@
 import { copyText } from '@/shared/files'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 
 /** Where the browser keeps its clipboard to itself, support reads the text in the console. */
 export async function copyLog(text: string, done: string): Promise<void> {

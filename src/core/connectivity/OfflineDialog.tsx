@@ -9,7 +9,7 @@ import {
   AlertDialogFooter,
   AlertDialogHeader,
   AlertDialogTitle,
-} from '@/ui/AlertDialog'
+} from '@/ui/layers/AlertDialog'
 
 export function OfflineDialog(props: { open: boolean; onOpenChange: (open: boolean) => void }) {
   const navigate = useNavigate()

@@ -2,7 +2,7 @@ import { Cookie, ShieldCheck, X } from 'lucide-react'
 import { useState } from 'react'
 import { SiteLink } from '@/core/site/SiteLink'
 import { Button } from '@/ui/Button'
-import { Switch } from '@/ui/Switch'
+import { Switch } from '@/ui/fields/Switch'
 import type { CookieChoice } from './consent'
 
 const NOTHING_OPTIONAL = { analytics: false, marketing: false }

@@ -1,7 +1,7 @@
 import { TriangleAlert } from 'lucide-react'
 import { Component, type ErrorInfo, type ReactNode } from 'react'
 import { Button } from '@/ui/Button'
-import { PageHeading } from '@/ui/PageHeading'
+import { PageHeading } from '@/ui/page/PageHeading'
 import { reloadPage } from '../serviceWorker/offlineCopy'
 import { isDomPatchCrash } from './domGuard'
 import { logError } from './errorReporter'

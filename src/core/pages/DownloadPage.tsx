@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { Link, useParams } from 'react-router'
-import { PageHeading } from '@/ui/PageHeading'
+import { PageHeading } from '@/ui/page/PageHeading'
 import { findDownloadTarget } from '../shell/downloadTargets'
 
 /** Turns a short link, as it is read out over the phone, into the file. */

@@ -1,7 +1,7 @@
 import { lazy, Suspense, useEffect } from 'react'
 import { Link, Navigate, useLocation } from 'react-router'
 import { buttonVariants } from '@/ui/Button'
-import { PageHeading } from '@/ui/PageHeading'
+import { PageHeading } from '@/ui/page/PageHeading'
 import { TERMINAL_SIGN_IN } from '../routes/routes'
 import { isDesktop } from '../shell/platform'
 

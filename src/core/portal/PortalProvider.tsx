@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { useAuth } from '../session/AuthProvider'
 import { placeIn } from './addressedPlace'
 import {

@@ -7,7 +7,7 @@ import {
   useLocation,
   useRouteError,
 } from 'react-router'
-import { NotifierArea, ToastArea } from '@/ui/ToastAreas'
+import { NotifierArea, ToastArea } from '@/ui/layers/ToastAreas'
 import { OfflineBadge } from '../connectivity/OfflineBadge'
 import { OfflineRouteGuard } from '../connectivity/OfflineRouteGuard'
 import { CookieConsentBanner } from '../consent/CookieConsentBanner'

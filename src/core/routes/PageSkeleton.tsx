@@ -1,4 +1,4 @@
-import { Skeleton } from '@/ui/Skeleton'
+import { Skeleton } from '@/ui/page/Skeleton'
 
 /** Waits a moment before it shows: most pages are there sooner, and a flash would only disturb. */
 export function PageSkeleton() {

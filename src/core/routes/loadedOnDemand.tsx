@@ -1,6 +1,6 @@
 import { type ComponentType, type LazyExoticComponent, lazy, useEffect, useState } from 'react'
 import { untilLoaded } from '@/shared/onDemand'
-import { ErrorState } from '@/ui/ErrorState'
+import { ErrorState } from '@/ui/page/ErrorState'
 import { reloadPage } from '../serviceWorker/offlineCopy'
 
 type Load<Props> = () => Promise<{ default: ComponentType<Props> }>

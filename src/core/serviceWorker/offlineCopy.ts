@@ -1,4 +1,4 @@
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { noteRoom, readDiskState } from '../offline/diskRoom'
 import { hasCopies } from '../offline/secondPlace'
 import { SHELL_CACHE } from './applicationCache'

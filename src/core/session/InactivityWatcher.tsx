@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useLocation, useNavigate } from 'react-router'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { getDeviceTrust } from '../shell/deviceTrust'
 import {
   isKitchenRoute,

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { Navigate, useLocation } from 'react-router'
-import { ErrorState } from '@/ui/ErrorState'
+import { ErrorState } from '@/ui/page/ErrorState'
 import { PageSkeleton } from '../routes/PageSkeleton'
 import { useAuth } from './AuthProvider'
 

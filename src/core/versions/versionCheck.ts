@@ -1,4 +1,4 @@
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { isCustomerPage } from '../connectivity/offlinePages'
 import { activateWaitingWorker } from '../serviceWorker/appCaches'
 import { reloadPage } from '../serviceWorker/offlineCopy'

@@ -3,11 +3,11 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import type { CustomerDisplayBridge, CustomerDisplayStatus, CustomerScreen } from '@/core/shell/bridge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
-import { Section } from '@/ui/Section'
-import { Select } from '@/ui/Select'
-import { notify } from '@/ui/toast'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
+import { Select } from '@/ui/fields/Select'
+import { notify } from '@/ui/layers/toast'
+import { Section } from '@/ui/page/Section'
 import {
   disableAndroidCustomerDisplay,
   enableAndroidCustomerDisplay,

@@ -1,7 +1,7 @@
 import { Copy, Download } from 'lucide-react'
 import { copyText, downloadFile } from '@/shared/files'
 import { Button } from '@/ui/Button'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { type Launch, type LaunchFile, type LaunchSystem, launchCommand } from './launchFiles'
 
 const SYSTEMS: { system: LaunchSystem; title: string; name: string }[] = [

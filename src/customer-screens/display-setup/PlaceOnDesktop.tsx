@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { Field } from '@/ui/Field'
-import { NumberField } from '@/ui/NumberField'
+import { Field } from '@/ui/fields/Field'
+import { NumberField } from '@/ui/fields/NumberField'
 import type { Position } from './launchFiles'
 import { type DetectedScreen, placeText } from './screens'
 

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { Button } from '@/ui/Button'
+import { State } from '@/ui/figures/State'
+import { Section } from '@/ui/page/Section'
 import { useSave } from '@/ui/record/useSave'
-import { Section } from '@/ui/Section'
-import { State } from '@/ui/State'
 import {
   type DetectedScreen,
   detectScreens,

@@ -1,13 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import { Trash2 } from 'lucide-react'
 import { useRef } from 'react'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { LoadError } from '@/ui/LoadError'
+import { Badge } from '@/ui/figures/Badge'
+import { notify } from '@/ui/layers/toast'
+import { LoadError } from '@/ui/page/LoadError'
+import { Section } from '@/ui/page/Section'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { useSave } from '@/ui/record/useSave'
-import { Section } from '@/ui/Section'
-import { Skeleton } from '@/ui/Skeleton'
-import { notify } from '@/ui/toast'
 import {
   readScreensaver,
   removeScreensaverImage,

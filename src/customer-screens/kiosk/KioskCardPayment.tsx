@@ -6,7 +6,7 @@ import type { SaleTerminal } from '@/sale/saleSnapshot'
 import { failureText } from '@/shared/failures/failures'
 import { formatMoney } from '@/shared/money'
 import { Button } from '@/ui/Button'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { cardSale, recordCardSale } from './cardSale'
 import type { KioskGuest } from './kioskOrder'
 

@@ -6,9 +6,9 @@ import type { ReceiptPrinter } from '@/printing/receiptPrinter'
 import { goodsAmount, saleTotals } from '@/sale/cart/totals'
 import { clockTime } from '@/shared/clockTime'
 import { failureText, isNoReply } from '@/shared/failures/failures'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
+import { Alert } from '@/ui/page/Alert'
 import {
   calledName,
   isOffTheMenu,

@@ -4,9 +4,9 @@ import { clearProblem, showProblem } from '@/auth/problem'
 import { askAtTill } from '@/device/terminalProxy'
 import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
-import { Input } from '@/ui/Input'
-import { KeypadKey } from '@/ui/KeypadKey'
-import { notify } from '@/ui/toast'
+import { Input } from '@/ui/fields/Input'
+import { notify } from '@/ui/layers/toast'
+import { KeypadKey } from '@/ui/touch/KeypadKey'
 import type { KioskPatron } from './kioskOrder'
 
 const SHORTEST_NUMBER = 6

@@ -5,7 +5,7 @@ import {
   AlertDialogContent,
   AlertDialogDescription,
   AlertDialogTitle,
-} from '@/ui/AlertDialog'
+} from '@/ui/layers/AlertDialog'
 import { KIOSK_QUESTION_MS } from './kioskDefaults'
 
 /** Any touch is an answer; the page hears it. */

@@ -16,7 +16,7 @@ import { voucherContent } from './voucherSlip'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 vi.mock('@/core/connectivity/patience', () => import('@/testing/patientCashier'))
-vi.mock('@/ui/toast', () => import('@/testing/toasts'))
+vi.mock('@/ui/layers/toast', () => import('@/testing/toasts'))
 vi.spyOn(console, 'info').mockImplementation(() => {})
 
 newDevice()

@@ -4,7 +4,7 @@ import type { Cart } from '@/sale/cart/useCart'
 import { roundCents } from '@/shared/money'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import type { usePOSCatalog } from '@/terminal/catalogue/usePOSCatalog'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import type { KioskLine } from './kioskOrder'
 
 type Catalogue = Pick<ReturnType<typeof usePOSCatalog>, 'products' | 'isUsingOfflineCatalog'>

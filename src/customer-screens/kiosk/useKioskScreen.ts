@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect } from 'react'
-import { useTillDensity } from '@/ui/density'
-import { keepAwake } from '@/ui/keepAwake'
+import { useTillDensity } from '@/ui/touch/density'
+import { keepAwake } from '@/ui/touch/keepAwake'
 
 /** As large as on a 10-inch tablet at least. A tall screen is looked at from further away, and all of it grows alike. */
 const TEXT_SIZE = 'max(16px, calc((100vw + 100vh) / 133))'

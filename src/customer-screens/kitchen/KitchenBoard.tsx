@@ -7,10 +7,10 @@ import { clockTime } from '@/shared/clockTime'
 import { counted } from '@/shared/counted'
 import type { KitchenBump } from '@/shared/kitchenMove'
 import { Button } from '@/ui/Button'
-import { useTillDensity } from '@/ui/density'
-import { keepAwake } from '@/ui/keepAwake'
+import { notify } from '@/ui/layers/toast'
 import { useSave } from '@/ui/record/useSave'
-import { notify } from '@/ui/toast'
+import { useTillDensity } from '@/ui/touch/density'
+import { keepAwake } from '@/ui/touch/keepAwake'
 import { useBoardLines } from './boardLines'
 import {
   isStale,

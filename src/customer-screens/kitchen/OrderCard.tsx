@@ -2,9 +2,9 @@ import { X } from 'lucide-react'
 import { capitalised } from '@/shared/capitals'
 import { clockTime } from '@/shared/clockTime'
 import type { KitchenBump } from '@/shared/kitchenMove'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
+import { Badge } from '@/ui/figures/Badge'
 import { ageMinutes, dishOf, isOverdue, isStale, type KitchenBoardItem } from './kitchenLines'
 
 interface OrderCardProps {

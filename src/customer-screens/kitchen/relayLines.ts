@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { subscribeKdsRelay } from '@/device/kitchen/kdsRelay'
 import type { KitchenBump } from '@/shared/kitchenMove'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { dishOf, findKnownSales, type KitchenBoardItem, linesOfTicket, salesOf } from './kitchenLines'
 
 const LOOK_FOR_SALES_EVERY_MS = 15_000

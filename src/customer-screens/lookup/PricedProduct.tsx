@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { ActionReply } from '@/device/terminalProxy'
 import { perUnit, quantityText, typedUnitOf } from '@/sale/cart/typedQuantity'
-import { Badge } from '@/ui/Badge'
+import { Badge } from '@/ui/figures/Badge'
 import { formatZar } from './formatZar'
 
 export interface PricedProductProps {

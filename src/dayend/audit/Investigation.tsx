@@ -1,5 +1,4 @@
 import { money } from '@/shared/officeText'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import {
   Dialog,
@@ -10,10 +9,11 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { FactRow } from '@/ui/Facts'
-import { LoadError } from '@/ui/LoadError'
-import { Skeleton } from '@/ui/Skeleton'
+} from '@/ui/layers/Dialog'
+import { Alert } from '@/ui/page/Alert'
+import { FactRow } from '@/ui/page/Facts'
+import { LoadError } from '@/ui/page/LoadError'
+import { Skeleton } from '@/ui/page/Skeleton'
 import {
   type BalanceCheck,
   type BalanceIssue,

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import { count, dateTime, money } from '@/shared/officeText'
 import { cn } from '@/ui/cn'
-import { State } from '@/ui/State'
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/dataTable/Table'
+import { State } from '@/ui/figures/State'
 import type { BalanceIssue } from './balances'
 
 /** More than anybody reads one by one. */

@@ -1,7 +1,7 @@
 import { counted } from '@/shared/counted'
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 import { DayEndActions } from './DayEndActions'
 import { type BranchDays, closingMoment, DAY_STATUS, type DayOfBranch, dayLabel } from './dayEnds'
 import type { AskManager } from './manageDayEnd'

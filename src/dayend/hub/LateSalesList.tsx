@@ -5,6 +5,9 @@ import { counted } from '@/shared/counted'
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
+import { Field } from '@/ui/fields/Field'
+import { Textarea } from '@/ui/fields/Textarea'
+import { State } from '@/ui/figures/State'
 import {
   Dialog,
   DialogBody,
@@ -13,14 +16,11 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { DidYouKnowTip } from '@/ui/DidYouKnowTip'
-import { Field } from '@/ui/Field'
-import { LoadError } from '@/ui/LoadError'
+} from '@/ui/layers/Dialog'
+import { DidYouKnowTip } from '@/ui/page/DidYouKnowTip'
+import { LoadError } from '@/ui/page/LoadError'
+import { Section } from '@/ui/page/Section'
 import { useSave } from '@/ui/record/useSave'
-import { Section } from '@/ui/Section'
-import { State } from '@/ui/State'
-import { Textarea } from '@/ui/Textarea'
 import { dayLabel } from './dayEnds'
 import {
   LATE_ACTIONS,

@@ -1,5 +1,5 @@
-import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/Accordion'
-import { Section } from '@/ui/Section'
+import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/page/Accordion'
+import { Section } from '@/ui/page/Section'
 
 const BLOCKS = [
   {

@@ -1,11 +1,11 @@
 import { Calculator } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/ui/Button'
-import { Field } from '@/ui/Field'
-import { NumberField } from '@/ui/NumberField'
-import { readNumber } from '@/ui/numberText'
-import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
-import { notify } from '@/ui/toast'
+import { Field } from '@/ui/fields/Field'
+import { NumberField } from '@/ui/fields/NumberField'
+import { readNumber } from '@/ui/fields/numberText'
+import { notify } from '@/ui/layers/toast'
+import { OnScreenKeyboardDialog } from '@/ui/touch/OnScreenKeyboardDialog'
 
 interface AmountFieldProps {
   label: string

@@ -1,7 +1,7 @@
-import { Alert } from '@/ui/Alert'
-import { Field } from '@/ui/Field'
-import { Section } from '@/ui/Section'
-import { Switch } from '@/ui/Switch'
+import { Field } from '@/ui/fields/Field'
+import { Switch } from '@/ui/fields/Switch'
+import { Alert } from '@/ui/page/Alert'
+import { Section } from '@/ui/page/Section'
 import { StepFoot } from './StepFoot'
 
 interface ClockOutStepProps {

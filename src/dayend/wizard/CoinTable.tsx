@@ -1,6 +1,6 @@
 import { money } from '@/shared/officeText'
-import { NumberField } from '@/ui/NumberField'
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/dataTable/Table'
+import { NumberField } from '@/ui/fields/NumberField'
 import type { DayEndDraft } from './dayEndDraft'
 
 const DENOMINATIONS = [200, 100, 50, 20, 10, 5, 2, 1, 0.5, 0.2, 0.1, 0.05]

@@ -3,14 +3,22 @@ import { useState } from 'react'
 import { counted as numbered } from '@/shared/counted'
 import { money } from '@/shared/officeText'
 import { sastTimeString } from '@/shared/tradingDay'
-import { Alert } from '@/ui/Alert'
 import { afterPaint } from '@/ui/afterPaint'
 import { Button } from '@/ui/Button'
-import { Field } from '@/ui/Field'
-import { NumberField } from '@/ui/NumberField'
-import { Section } from '@/ui/Section'
-import { State } from '@/ui/State'
-import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import {
+  Table,
+  TableBody,
+  TableCell,
+  TableFooter,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from '@/ui/dataTable/Table'
+import { Field } from '@/ui/fields/Field'
+import { NumberField } from '@/ui/fields/NumberField'
+import { State } from '@/ui/figures/State'
+import { Alert } from '@/ui/page/Alert'
+import { Section } from '@/ui/page/Section'
 import type { DayEndState } from '../closeDay'
 import { CorrectCountDialog, type CountedDrawer } from './CorrectCountDialog'
 import type { DayEndDraft } from './dayEndDraft'

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { dateTime } from '@/shared/officeText'
-import { Section } from '@/ui/Section'
+import { Section } from '@/ui/page/Section'
 import type { DayEndState } from '../closeDay'
 import type { DayTotals } from './dayEndFigures'
 import { longDay } from './dayNames'

@@ -6,10 +6,10 @@ import {
   startOfTradingDayIso,
   type TradingDate,
 } from '@/shared/tradingDay'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { DateField } from '@/ui/DateField'
-import { Field } from '@/ui/Field'
+import { DateField } from '@/ui/fields/DateField'
+import { Field } from '@/ui/fields/Field'
+import { Alert } from '@/ui/page/Alert'
 import { readClosures } from '../refreshClosures'
 import { longDay } from './dayNames'
 

@@ -1,4 +1,5 @@
 import type { TradingDate } from '@/shared/tradingDay'
+import { Button } from '@/ui/Button'
 import {
   AlertDialog,
   AlertDialogContent,
@@ -6,8 +7,7 @@ import {
   AlertDialogFooter,
   AlertDialogHeader,
   AlertDialogTitle,
-} from '@/ui/AlertDialog'
-import { Button } from '@/ui/Button'
+} from '@/ui/layers/AlertDialog'
 import { longDay } from './dayNames'
 
 interface FinalQuestionProps {

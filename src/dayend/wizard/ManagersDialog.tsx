@@ -11,8 +11,8 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { notify } from '@/ui/toast'
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
 
 /** In whose name the backend is asked. */
 interface Asked {

@@ -1,9 +1,9 @@
 import { Keyboard } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/ui/Button'
-import { Field } from '@/ui/Field'
-import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
-import { Textarea } from '@/ui/Textarea'
+import { Field } from '@/ui/fields/Field'
+import { Textarea } from '@/ui/fields/Textarea'
+import { OnScreenKeyboardDialog } from '@/ui/touch/OnScreenKeyboardDialog'
 
 interface NotesFieldProps {
   value: string

@@ -1,7 +1,7 @@
 import { counted } from '@/shared/counted'
 import { money } from '@/shared/officeText'
-import { Alert } from '@/ui/Alert'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
+import { Alert } from '@/ui/page/Alert'
 import type { Outstanding } from './dayEndFigures'
 
 /** Closing the day would take the bill from guests who are still eating. */

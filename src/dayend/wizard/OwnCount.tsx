@@ -1,7 +1,7 @@
 import { type ReactNode, Suspense } from 'react'
 import { readTerminalSession } from '@/device/terminalSession'
 import { onDemand } from '@/shared/onDemand'
-import { Skeleton } from '@/ui/Skeleton'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { CoinTable } from './CoinTable'
 import type { DayEndDraft } from './dayEndDraft'

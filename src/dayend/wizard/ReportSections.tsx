@@ -2,9 +2,17 @@ import { useEffect } from 'react'
 import { ReportExportRegistry, type ReportTableSpec } from '@/frame/output/exportRegistry'
 import { generationTime } from '@/frame/output/paperLook'
 import { figure, money } from '@/shared/officeText'
-import { Facts } from '@/ui/Facts'
-import { Section } from '@/ui/Section'
-import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import {
+  Table,
+  TableBody,
+  TableCell,
+  TableFooter,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from '@/ui/dataTable/Table'
+import { Facts } from '@/ui/page/Facts'
+import { Section } from '@/ui/page/Section'
 import type { DayEndState } from '../closeDay'
 import { longDay } from './dayNames'
 import type { ReportSection } from './dayReport'

@@ -1,7 +1,7 @@
 import { CircleCheck } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button } from '@/ui/Button'
-import { FootBar } from '@/ui/FootBar'
+import { FootBar } from '@/ui/page/FootBar'
 
 interface StepFootProps {
   onBack?: () => void

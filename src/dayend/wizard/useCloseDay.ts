@@ -5,7 +5,7 @@ import { endHDCSession, getActiveHDCSession } from '@/device/historicalDayCaptur
 import { lastStaffId } from '@/device/lastStaff'
 import { day, money } from '@/shared/officeText'
 import type { TradingDate } from '@/shared/tradingDay'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { closeDay, type DayEndState } from '../closeDay'
 import type { DayEndDraft } from './dayEndDraft'
 import { closingNotes, dayTotals, isCountedHere } from './dayEndFigures'

@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { useState } from 'react'
 import { beforeEach, expect, it, vi } from 'vitest'
-import { installFastTapLock } from '@/ui/fastTap'
+import { installFastTapLock } from '@/ui/touch/fastTap'
 import { ManagerOverrideDialog } from './ManagerOverrideDialog'
 import { decideOnPin, type PinDecision } from './managerOverride'
 import { PinKeypad } from './PinKeypad'

@@ -2,6 +2,7 @@ import { CircleAlert, ShieldCheck } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import type { PartialPlace } from '@/core/place'
 import { Button } from '@/ui/Button'
+import { Label } from '@/ui/fields/Label'
 import {
   Dialog,
   DialogBody,
@@ -10,9 +11,8 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Label } from '@/ui/Label'
-import { notify } from '@/ui/toast'
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
 import { readTerminalSession } from '../terminalSession'
 import {
   type Approver,

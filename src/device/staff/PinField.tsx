@@ -1,6 +1,6 @@
 import { type ComponentProps, useRef } from 'react'
 import { cn } from '@/ui/cn'
-import { Input } from '@/ui/Input'
+import { Input } from '@/ui/fields/Input'
 import { typeOnKeypad } from './PinKeypad'
 
 interface PinFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'onSubmit'> {

@@ -1,7 +1,7 @@
 import { Delete } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { cn } from '@/ui/cn'
-import { KeypadKey } from '@/ui/KeypadKey'
+import { KeypadKey } from '@/ui/touch/KeypadKey'
 
 const PIN_LENGTH = 8
 

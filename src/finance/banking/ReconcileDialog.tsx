@@ -3,19 +3,26 @@ import { useState } from 'react'
 import { roundCents } from '@/shared/money'
 import { day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { Checkbox } from '@/ui/Checkbox'
-import { confirm } from '@/ui/confirm'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Facts } from '@/ui/Facts'
-import { Field } from '@/ui/Field'
-import { Label } from '@/ui/Label'
-import { LoadError } from '@/ui/LoadError'
-import { NumberField } from '@/ui/NumberField'
+import { Checkbox } from '@/ui/fields/Checkbox'
+import { Field } from '@/ui/fields/Field'
+import { Label } from '@/ui/fields/Label'
+import { NumberField } from '@/ui/fields/NumberField'
+import { SearchSelect } from '@/ui/fields/SearchSelect'
+import { Select } from '@/ui/fields/Select'
+import { confirm } from '@/ui/layers/confirm'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { Facts } from '@/ui/page/Facts'
+import { LoadError } from '@/ui/page/LoadError'
+import { Section } from '@/ui/page/Section'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { useSave } from '@/ui/record/useSave'
-import { SearchSelect } from '@/ui/SearchSelect'
-import { Section } from '@/ui/Section'
-import { Select } from '@/ui/Select'
-import { Skeleton } from '@/ui/Skeleton'
 import { accountOptions, postingAccountsOf } from '../ledger/accounts'
 import { storesOfBook } from '../ledger/books'
 import { useOpenEntry } from '../ledger/ledgerLinks'

@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
+import { FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { SearchSelect } from '@/ui/fields/SearchSelect'
+import { Select } from '@/ui/fields/Select'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { SearchSelect } from '@/ui/SearchSelect'
-import { Select } from '@/ui/Select'
 import { BOOK_SCOPES, bookSchema, createBook, storesOf } from './newBook'
 
 const MOVES_STORES =

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
+import { Alert } from '@/ui/page/Alert'
 import { useSave } from '@/ui/record/useSave'
 import type { BookProps } from '../ledger/books'
 import { linkStore, storesOf } from './newBook'

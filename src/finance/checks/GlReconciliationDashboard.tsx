@@ -1,5 +1,5 @@
-import { PageHeader } from '@/ui/PageHeader'
-import { TabbedSections } from '@/ui/TabbedSections'
+import { PageHeader } from '@/ui/page/PageHeader'
+import { TabbedSections } from '@/ui/page/TabbedSections'
 import { useAddress } from '@/ui/useAddress'
 import type { BookProps } from '../ledger/books'
 import { BankVsGlPanel } from './BankVsGlPanel'

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { PeriodPresetPicker } from '@/frame/output/PeriodPresetPicker'
-import { Refresh, type RefreshProps } from '@/ui/Refresh'
+import { Refresh, type RefreshProps } from '@/ui/page/Refresh'
 import type { usePeriod } from './usePeriod'
 
 interface PeriodBarProps extends RefreshProps {

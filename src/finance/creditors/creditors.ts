@@ -3,7 +3,7 @@ import type { Json } from '@/core/database.types'
 import { saveRow } from '@/core/writes'
 import { roundCents } from '@/shared/money'
 import { z } from '@/shared/zod'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 
 /** What a supplier is owed, by the age of his invoices in days. */

@@ -7,8 +7,8 @@ import { printHtmlInHiddenFrame } from '@/shared/printPage'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { FactRow } from '@/ui/Facts'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { FactRow } from '@/ui/page/Facts'
 import {
   AGE_BUCKETS,
   type AgeBucket,

@@ -4,13 +4,21 @@ import { formatMoney } from '@/shared/money'
 import { printHtmlInHiddenFrame } from '@/shared/printPage'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { EmptyState } from '@/ui/EmptyState'
-import { Facts } from '@/ui/Facts'
-import { LoadError } from '@/ui/LoadError'
-import { Skeleton } from '@/ui/Skeleton'
-import { State } from '@/ui/State'
-import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import {
+  Table,
+  TableBody,
+  TableCell,
+  TableFooter,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from '@/ui/dataTable/Table'
+import { State } from '@/ui/figures/State'
+import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/layers/Dialog'
+import { EmptyState } from '@/ui/page/EmptyState'
+import { Facts } from '@/ui/page/Facts'
+import { LoadError } from '@/ui/page/LoadError'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { statementPaper } from './statementPage'
 import { statementQuery } from './statements'
 import {

@@ -5,7 +5,7 @@ import { type DocumentLine, documentLinesSchema, writtenLines } from '@/sales-do
 import { saveDocumentLineUnits } from '@/sales-documents/lines/documentLineUnits'
 import { computeDocumentTotals, computeLineTotals } from '@/sales-documents/lines/lineTotals'
 import { z } from '@/shared/zod'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 
 export const creditNotesOf = (bookId: string) => () =>

@@ -1,6 +1,6 @@
 import { day, money } from '@/shared/officeText'
-import type { DataColumn } from '@/ui/DataTable'
-import { State } from '@/ui/State'
+import type { DataColumn } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
 import type { Statement } from './statements'
 
 const amount = (

@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { callServerFunction } from '@/core/serverFunctions'
 import { failureText } from '@/shared/failures/failures'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 import { fetchArAging, groupAgingByClient, UNALLOCATED } from './ageing'
 
 export const statementsOf = (tenantId: string) => () =>

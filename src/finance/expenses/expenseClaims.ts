@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { saveRow } from '@/core/writes'
 import { z } from '@/shared/zod'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 
 export const expenseClaimsOf = (bookId: string) => () =>

@@ -1,4 +1,4 @@
-import { Select } from '@/ui/Select'
+import { Select } from '@/ui/fields/Select'
 import { bookLabel, type KeptBook } from './books'
 
 interface BookSelectProps {

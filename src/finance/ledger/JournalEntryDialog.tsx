@@ -3,14 +3,29 @@ import { useState } from 'react'
 import { Link } from 'react-router'
 import { day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Facts } from '@/ui/Facts'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
-import { LoadError } from '@/ui/LoadError'
+import {
+  Table,
+  TableBody,
+  TableCell,
+  TableFooter,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from '@/ui/dataTable/Table'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { Facts } from '@/ui/page/Facts'
+import { LoadError } from '@/ui/page/LoadError'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { useSave } from '@/ui/record/useSave'
-import { Skeleton } from '@/ui/Skeleton'
-import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { useAddress } from '@/ui/useAddress'
 import {
   entryOf,

@@ -1,4 +1,4 @@
-import { EmptyState } from '@/ui/EmptyState'
+import { EmptyState } from '@/ui/page/EmptyState'
 
 /** For managers of a store that shares its book. */
 export function KeptByOthers() {

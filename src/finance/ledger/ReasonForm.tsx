@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { z } from '@/shared/zod'
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
+import { FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 

@@ -1,9 +1,9 @@
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
-import { NumberField } from '@/ui/NumberField'
+import { FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { NumberField } from '@/ui/fields/NumberField'
+import { Select } from '@/ui/fields/Select'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Select } from '@/ui/Select'
 import { ExpenseAccountSelect } from '../expenses/ExpenseAccountSelect'
 import {
   boxSchema,

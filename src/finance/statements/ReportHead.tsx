@@ -1,7 +1,7 @@
 import { Download } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { ExportButtons } from '@/ui/ExportButtons'
-import { type ListFile, saveList } from '@/ui/saveList'
+import { ExportButtons } from '@/ui/dataTable/ExportButtons'
+import { type ListFile, saveList } from '@/ui/dataTable/saveList'
 
 interface ReportHeadProps {
   note?: string

@@ -1,7 +1,7 @@
 import { Link } from 'react-router'
 import { money } from '@/shared/officeText'
 import { cn } from '@/ui/cn'
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/dataTable/Table'
 import { type AccountPeriod, accountPath } from '../ledger/ledgerLinks'
 import { type StatementColumn, type StatementLine, storeOf } from './statements'
 

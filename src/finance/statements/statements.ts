@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { type CsvCell, toCsv } from '@/shared/csv'
 import { roundCents } from '@/shared/money'
-import type { ListFile } from '@/ui/saveList'
+import type { ListFile } from '@/ui/dataTable/saveList'
 import { isDebitType, isHeading } from '../ledger/accounts'
 
 /** All sums are debits above zero. */

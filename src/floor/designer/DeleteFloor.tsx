@@ -2,9 +2,9 @@ import { useQuery } from '@tanstack/react-query'
 import { Trash2 } from 'lucide-react'
 import { deleteRow } from '@/core/writes'
 import { Button } from '@/ui/Button'
-import { confirm } from '@/ui/confirm'
+import { confirm } from '@/ui/layers/confirm'
+import { notify } from '@/ui/layers/toast'
 import { useSave } from '@/ui/record/useSave'
-import { notify } from '@/ui/toast'
 import { type Floor, sectionsQuery, tablesLeft, tillsWithout } from './floorPlan'
 
 interface DeleteFloorProps {

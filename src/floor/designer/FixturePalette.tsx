@@ -1,6 +1,6 @@
 import { memo } from 'react'
-import { Section } from '@/ui/Section'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
+import { Section } from '@/ui/page/Section'
 import { FixtureShape } from '../drawing/FixtureShape'
 import { FIXTURE_CATALOGUE } from '../drawing/fixtures'
 import { FIXTURE_PALETTE } from './palette'

@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react'
 import type { Row } from '@/core/writes'
 import { Button } from '@/ui/Button'
-import { Select } from '@/ui/Select'
+import { Select } from '@/ui/fields/Select'
 
 interface FloorSelectorProps {
   floors: readonly Pick<Row<'floor_plans'>, 'id' | 'name' | 'floor_level'>[]

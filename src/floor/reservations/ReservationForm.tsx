@@ -1,13 +1,13 @@
 import type { Place } from '@/core/place'
 import { sastDateString } from '@/shared/tradingDay'
-import { DateField } from '@/ui/DateField'
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
-import { NumberField } from '@/ui/NumberField'
+import { DateField } from '@/ui/fields/DateField'
+import { FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { NumberField } from '@/ui/fields/NumberField'
+import { Textarea } from '@/ui/fields/Textarea'
+import { notify } from '@/ui/layers/toast'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Textarea } from '@/ui/Textarea'
-import { notify } from '@/ui/toast'
 import {
   createReservation,
   NEW_RESERVATION,

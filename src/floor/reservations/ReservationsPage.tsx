@@ -5,14 +5,21 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { OperationsHistory } from '@/inventory/history/OperationsHistory'
 import { day } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Facts } from '@/ui/Facts'
-import { PageHeader } from '@/ui/PageHeader'
+import { type DataColumn, DataTable, type RowOf } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { Facts } from '@/ui/page/Facts'
+import { PageHeader } from '@/ui/page/PageHeader'
+import { TabbedSections } from '@/ui/page/TabbedSections'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
-import { State } from '@/ui/State'
-import { TabbedSections } from '@/ui/TabbedSections'
 import { TABLET, useMediaQuery } from '@/ui/useMediaQuery'
 import { floorDaysOf } from '../floorDays'
 import { ReservationForm } from './ReservationForm'

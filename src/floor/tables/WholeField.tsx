@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { NumberField, type NumberFieldProps } from '@/ui/NumberField'
+import { NumberField, type NumberFieldProps } from '@/ui/fields/NumberField'
 
 interface WholeFieldProps extends Omit<NumberFieldProps, 'value' | 'onValueChange'> {
   value: number | null

@@ -1,10 +1,10 @@
 import type { UseQueryResult } from '@tanstack/react-query'
 import { TriangleAlert } from 'lucide-react'
 import { dateTime } from '@/shared/officeText'
-import { Badge } from '@/ui/Badge'
 import { cn } from '@/ui/cn'
-import { LoadError } from '@/ui/LoadError'
-import { Section } from '@/ui/Section'
+import { Badge } from '@/ui/figures/Badge'
+import { LoadError } from '@/ui/page/LoadError'
+import { Section } from '@/ui/page/Section'
 import type { FraudAlert } from './waiterPerformance'
 
 export function FraudAlerts({ found }: { found: UseQueryResult<FraudAlert[]> }) {

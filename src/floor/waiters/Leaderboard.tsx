@@ -3,9 +3,9 @@ import { Trophy } from 'lucide-react'
 import { DataTableReport, type ReportColumn } from '@/frame/output/DataTableReport'
 import { ReportChart } from '@/frame/output/ReportChart'
 import { count, money } from '@/shared/officeText'
-import { Badge } from '@/ui/Badge'
-import { LoadError } from '@/ui/LoadError'
-import { Section } from '@/ui/Section'
+import { Badge } from '@/ui/figures/Badge'
+import { LoadError } from '@/ui/page/LoadError'
+import { Section } from '@/ui/page/Section'
 import { totalsOf, type WaiterPerformance } from './waiterPerformance'
 
 const DRAWN = 10

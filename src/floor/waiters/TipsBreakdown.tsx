@@ -1,7 +1,7 @@
 import type { UseQueryResult } from '@tanstack/react-query'
 import { DataTableReport, type ReportColumn } from '@/frame/output/DataTableReport'
-import { LoadError } from '@/ui/LoadError'
-import { Section } from '@/ui/Section'
+import { LoadError } from '@/ui/page/LoadError'
+import { Section } from '@/ui/page/Section'
 import type { WaiterTipSummary } from './waiterPerformance'
 
 const rand = (

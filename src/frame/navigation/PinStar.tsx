@@ -1,5 +1,5 @@
 import { Star } from 'lucide-react'
-import { SidebarAction } from '@/ui/SidebarMenu'
+import { SidebarAction } from '@/ui/page/SidebarMenu'
 
 interface PinStarProps {
   title: string

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { SidebarGroup, SidebarLink } from '@/ui/SidebarMenu'
+import { SidebarGroup, SidebarLink } from '@/ui/page/SidebarMenu'
 import { PinStar } from './PinStar'
 import type { SidebarItem } from './sidebarEntries'
 import type { usePinnedModules } from './usePinnedModules'

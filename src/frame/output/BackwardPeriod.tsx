@@ -1,4 +1,4 @@
-import { EmptyState } from '@/ui/EmptyState'
+import { EmptyState } from '@/ui/page/EmptyState'
 
 /** Stands where the figures would: none at all would read as if nothing had been sold. */
 export const BackwardPeriod = () => (

@@ -3,9 +3,16 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { callServerFunction } from '@/core/serverFunctions'
 import { toBase64 } from '@/shared/base64'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
 import { useSave } from '@/ui/record/useSave'
 import { buildReportPdf } from './buildReportPdf'
 import { signedInEmail } from './signedInEmail'

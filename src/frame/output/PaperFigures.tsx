@@ -1,4 +1,4 @@
-import { StatCard, StatRow } from '@/ui/StatCard'
+import { StatCard, StatRow } from '@/ui/figures/StatCard'
 import { type PaperFigure, usePaperFigures } from './usePaperFigures'
 
 /** What the rows of a list come to: over it on the page, and on its paper too. */

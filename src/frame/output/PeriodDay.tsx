@@ -1,6 +1,6 @@
 import { useId, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
-import { DateField } from '@/ui/DateField'
+import { DateField } from '@/ui/fields/DateField'
 
 interface PeriodDayProps {
   label: string

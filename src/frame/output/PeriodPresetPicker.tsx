@@ -2,7 +2,7 @@ import { CalendarRange } from 'lucide-react'
 import { useId } from 'react'
 import { day } from '@/shared/officeText'
 import { cn } from '@/ui/cn'
-import { Select } from '@/ui/Select'
+import { Select } from '@/ui/fields/Select'
 import { PeriodDay } from './PeriodDay'
 import { PERIOD_PRESETS, periodPresetRange } from './periodPresets'
 

@@ -1,5 +1,5 @@
 import { lazy, Suspense } from 'react'
-import { Skeleton } from '@/ui/Skeleton'
+import { Skeleton } from '@/ui/page/Skeleton'
 import type { ChartRow, ChartSeries } from './chartValues'
 import { HeatMap } from './HeatMap'
 

@@ -1,7 +1,7 @@
 import { LoaderCircle } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { cn } from '@/ui/cn'
-import { Progress } from '@/ui/Progress'
+import { Progress } from '@/ui/figures/Progress'
 
 /** It comes near the end and never says that it is there: nobody knows how long a report takes. */
 const MOST = 92

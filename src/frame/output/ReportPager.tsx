@@ -1,6 +1,6 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { Button } from '@/ui/Button'
-import { Select } from '@/ui/Select'
+import { Select } from '@/ui/fields/Select'
 
 const ALL = 0
 const SIZES = [5, 10, 50, 100, ALL]

@@ -9,7 +9,7 @@ import {
   subQuarters,
 } from 'date-fns'
 import { onShopClock } from '@/shared/clockTime'
-import { dateToDay } from '@/ui/dateText'
+import { dateToDay } from '@/ui/fields/dateText'
 
 /** Whole trading days, "YYYY-MM-DD", both of them included. */
 export interface Period {

@@ -2,7 +2,7 @@ import { isWebKit } from '@/core/shell/platform'
 import { failureText } from '@/shared/failures/failures'
 import { downloadFile } from '@/shared/files'
 import { returnFocus } from '@/shared/printPage'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { buildReportPdf } from './buildReportPdf'
 import { signedInEmail } from './signedInEmail'
 

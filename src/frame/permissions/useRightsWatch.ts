@@ -6,7 +6,7 @@ import { backendClient } from '@/core/backendClient'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { useAuth } from '@/core/session/AuthProvider'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { isSameScope } from '../navigation/useNavigation'
 import { tabPath } from '../tabs/officePage'
 import {

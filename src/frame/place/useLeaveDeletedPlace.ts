@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { isOperatorRole } from '@/core/session/operatorRole'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { isPlaceDeleted } from './readPlace'
 
 const ASK_EVERY_MS = 60_000

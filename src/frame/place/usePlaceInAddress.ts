@@ -6,7 +6,7 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import type { PortalScope } from '@/core/portal/portalScope'
 import { useAuth } from '@/core/session/AuthProvider'
 import { isOperatorRole } from '@/core/session/operatorRole'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { readPlace } from './readPlace'
 
 const placeKey = (userId: string | undefined, { tenantId, branchId }: Partial<AddressedPlace>) => [

@@ -1,9 +1,9 @@
 import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button } from '@/ui/Button'
-import { Card } from '@/ui/Card'
 import { cn } from '@/ui/cn'
-import { PageHeading } from '@/ui/PageHeading'
+import { Card } from '@/ui/page/Card'
+import { PageHeading } from '@/ui/page/PageHeading'
 
 interface NoticeCardProps {
   icon: LucideIcon

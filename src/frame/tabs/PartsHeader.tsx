@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { MenuTabs } from '@/ui/MenuTabs'
-import { PageHeader } from '@/ui/PageHeader'
-import { useSidebar } from '@/ui/Sidebar'
+import { MenuTabs } from '@/ui/page/MenuTabs'
+import { PageHeader } from '@/ui/page/PageHeader'
+import { useSidebar } from '@/ui/page/Sidebar'
 import { tabPath } from './officePage'
 
 interface PartsHeaderProps {

@@ -2,11 +2,11 @@ import { Plus } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { deleteRow } from '@/core/writes'
 import { Button } from '@/ui/Button'
-import { confirm } from '@/ui/confirm'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
+import { confirm } from '@/ui/layers/confirm'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
-import { State } from '@/ui/State'
 
 interface StructureRow {
   id: string

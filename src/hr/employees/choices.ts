@@ -1,4 +1,4 @@
-import type { SelectOption } from '@/ui/Select'
+import type { SelectOption } from '@/ui/fields/Select'
 
 const choices = <Value extends string>(labels: Record<Value, string>): SelectOption<Value>[] =>
   (Object.entries(labels) as [Value, string][]).map(([value, label]) => ({ value, label }))

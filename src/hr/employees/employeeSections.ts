@@ -1,4 +1,4 @@
-import type { SelectOption } from '@/ui/Select'
+import type { SelectOption } from '@/ui/fields/Select'
 import {
   ACCOUNT_TYPES,
   CITIZENSHIPS,

@@ -1,9 +1,9 @@
 import { capitalised } from '@/shared/capitals'
 import { day, hours } from '@/shared/officeText'
-import type { DataColumn } from '@/ui/DataTable'
-import { Skeleton } from '@/ui/Skeleton'
-import { StatCard, StatRow } from '@/ui/StatCard'
-import { State } from '@/ui/State'
+import type { DataColumn } from '@/ui/dataTable/DataTable'
+import { StatCard, StatRow } from '@/ui/figures/StatCard'
+import { State } from '@/ui/figures/State'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { type Hours, sumHours } from './timesheets'
 
 interface HoursRow extends Hours {

@@ -1,5 +1,5 @@
 import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
-import { readDay } from '@/ui/dateText'
+import { readDay } from '@/ui/fields/dateText'
 import { useAddress } from '@/ui/useAddress'
 
 export const firstDayOfMonth = (date: TradingDate = sastDateString()): TradingDate => `${date.slice(0, 7)}-01`

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { day } from '@/shared/officeText'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
 import { employeeName } from '../employees/employees'
 import type { HrProps } from '../hrSections'
 import { type LeaveBalance, leaveBalancesOf } from './leaveBalances'

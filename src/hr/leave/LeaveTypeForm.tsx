@@ -1,10 +1,10 @@
-import { FormCheckbox, FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
-import { NumberField } from '@/ui/NumberField'
+import { FormCheckbox, FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { NumberField } from '@/ui/fields/NumberField'
+import { Select } from '@/ui/fields/Select'
+import { Textarea } from '@/ui/fields/Textarea'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Select } from '@/ui/Select'
-import { Textarea } from '@/ui/Textarea'
 import {
   LEAVE_ACCRUAL_METHODS,
   LEAVE_CATEGORIES,

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Section } from '@/ui/Section'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { Section } from '@/ui/page/Section'
 import { employeeName } from '../employees/employees'
 import { LEAVE_DAYS, LEAVE_TYPE } from './leaveColumns'
 import { type LeaveRequest, teamOf, teamRequestsOf } from './leaveRequests'

@@ -1,9 +1,9 @@
 import { day } from '@/shared/officeText'
 import { z } from '@/shared/zod'
-import { FormField } from '@/ui/Form'
+import { FormField } from '@/ui/fields/Form'
+import { Textarea } from '@/ui/fields/Textarea'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Textarea } from '@/ui/Textarea'
 import { employeeName } from '../employees/employees'
 import { decideLeave, type LeaveRequest, REFRESHED_BY_LEAVE } from './leaveRequests'
 

@@ -1,8 +1,8 @@
 import { capitalised } from '@/shared/capitals'
 import { day } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
-import type { DataColumn } from '@/ui/DataTable'
-import { State } from '@/ui/State'
+import type { DataColumn } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
 import type { OwnRequest } from './leaveRequests'
 
 const YEAR = / \d{4}$/

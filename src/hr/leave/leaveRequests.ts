@@ -4,7 +4,7 @@ import { readAllPages } from '@/core/readPages'
 import { reachedRow } from '@/core/writes'
 import { capitalised } from '@/shared/capitals'
 import { z } from '@/shared/zod'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 import { ofEmployeesInScope } from '../inScope'
 import { countWorkingDays } from './workingDays'
 

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { day } from '@/shared/officeText'
-import { RecordFacts } from '@/ui/RecordFacts'
+import { RecordFacts } from '@/ui/page/RecordFacts'
 import { employeeName } from '../employees/employees'
 import { LEAVE_STATE } from './leaveColumns'
 import type { LeaveRequest, OwnRequest } from './leaveRequests'

@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import { storedJson } from '@/shared/stored'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
+import { Field } from '@/ui/fields/Field'
+import { Select } from '@/ui/fields/Select'
 import {
   Dialog,
   DialogBody,
@@ -11,11 +12,10 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
+import { Alert } from '@/ui/page/Alert'
 import { useSave } from '@/ui/record/useSave'
-import { Select } from '@/ui/Select'
-import { notify } from '@/ui/toast'
 import { EFT_LAYOUTS, exportPayRunEft } from './bankFile'
 import type { EftLayout } from './eftExport'
 import type { PayRun } from './payRuns'

@@ -1,6 +1,6 @@
 import { callServerFunction } from '@/core/serverFunctions'
 import { dateTime } from '@/shared/officeText'
-import { confirm } from '@/ui/confirm'
+import { confirm } from '@/ui/layers/confirm'
 import type { EftLayout } from './eftExport'
 import type { PayRun } from './payRuns'
 

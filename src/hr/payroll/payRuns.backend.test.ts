@@ -17,7 +17,7 @@ import {
 const core = vi.hoisted(() => ({ backendClient: null as unknown }))
 vi.mock('@/core/backendClient', () => core)
 const { confirm } = vi.hoisted(() => ({ confirm: vi.fn() }))
-vi.mock('@/ui/confirm', () => ({ confirm }))
+vi.mock('@/ui/layers/confirm', () => ({ confirm }))
 const { downloadCsv } = vi.hoisted(() => ({ downloadCsv: vi.fn() }))
 vi.mock('@/shared/files', () => ({ downloadCsv }))
 

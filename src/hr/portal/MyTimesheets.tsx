@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
 import { HOUR_COLUMNS, HourFigures, WORK_DATE } from '../hours/hourColumns'
 import { useRange } from '../hours/month'
 import { RangeFields } from '../hours/RangeFields'

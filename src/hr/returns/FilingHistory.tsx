@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { capitalised } from '@/shared/capitals'
 import { money } from '@/shared/officeText'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
+import { Section } from '@/ui/page/Section'
 import { useSave } from '@/ui/record/useSave'
-import { Section } from '@/ui/Section'
-import { State } from '@/ui/State'
 import { payPeriod } from '../payPeriod'
 import { type Filing, filingsOf, isSubmitted, turnFiling } from './filings'
 

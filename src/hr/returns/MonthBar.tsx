@@ -2,8 +2,8 @@ import { RefreshCw } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Field } from '@/ui/Field'
-import { SearchSelect } from '@/ui/SearchSelect'
+import { Field } from '@/ui/fields/Field'
+import { SearchSelect } from '@/ui/fields/SearchSelect'
 import { monthChoices } from './months'
 
 interface MonthBarProps {

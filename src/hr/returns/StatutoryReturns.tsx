@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { sastDateString } from '@/shared/tradingDay'
-import { TabbedSections } from '@/ui/TabbedSections'
+import { TabbedSections } from '@/ui/page/TabbedSections'
 import type { HrProps } from '../hrSections'
 import { Emp201Panel } from './Emp201Panel'
 import { FilingHistory } from './FilingHistory'

@@ -1,6 +1,6 @@
 import { monthName } from '@/shared/officeText'
 import { sastDateString, type TradingDate } from '@/shared/tradingDay'
-import type { SearchOption } from '@/ui/SearchSelect'
+import type { SearchOption } from '@/ui/fields/SearchSelect'
 import { lastDayOfMonth } from '../hours/month'
 
 /** A month is "2027-01". */

@@ -1,10 +1,10 @@
 import { X } from 'lucide-react'
 import { count, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { NumberField } from '@/ui/NumberField'
-import { Section } from '@/ui/Section'
-import { State } from '@/ui/State'
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/dataTable/Table'
+import { NumberField } from '@/ui/fields/NumberField'
+import { State } from '@/ui/figures/State'
+import { Section } from '@/ui/page/Section'
 import { costChange, type DraftLine, draftTotal, isCostFlagged, lineTotal } from './delivery'
 
 interface DraftLinesProps {

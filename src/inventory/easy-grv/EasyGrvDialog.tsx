@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import type { BranchChoice } from '@/core/companyBranches'
-import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/layers/Dialog'
 import { type CloseGuard, mayClose } from '@/ui/record/useLeaveGuard'
 import { EasyGrv, ReceivingBranch } from './EasyGrv'
 

@@ -1,7 +1,7 @@
 import { Camera, ImageUp } from 'lucide-react'
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { Button } from '@/ui/Button'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { photoFault } from './photo'
 
 interface PhotoChooserProps {

@@ -1,9 +1,9 @@
 import { useRef, useState } from 'react'
 import { Button } from '@/ui/Button'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
+import { notify } from '@/ui/layers/toast'
 import { useSave } from '@/ui/record/useSave'
-import { notify } from '@/ui/toast'
 import type { Goods } from './delivery'
 import { askAtDesk, type DeliveryDesk } from './deliveryDesk'
 

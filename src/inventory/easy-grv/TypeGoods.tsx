@@ -1,9 +1,9 @@
 import { useRef, useState } from 'react'
 import { Button } from '@/ui/Button'
-import { Field } from '@/ui/Field'
-import { LookupField } from '@/ui/LookupField'
-import { NumberField } from '@/ui/NumberField'
-import { notify } from '@/ui/toast'
+import { Field } from '@/ui/fields/Field'
+import { LookupField } from '@/ui/fields/LookupField'
+import { NumberField } from '@/ui/fields/NumberField'
+import { notify } from '@/ui/layers/toast'
 import type { Goods } from './delivery'
 import { askAtDesk, type DeliveryDesk } from './deliveryDesk'
 

@@ -7,6 +7,11 @@ import { newId, timeDocumentNumber } from '@/shared/ids'
 import { multiplyMoney } from '@/shared/money'
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/dataTable/Table'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
+import { NumberField } from '@/ui/fields/NumberField'
+import { Select } from '@/ui/fields/Select'
 import {
   Dialog,
   DialogBody,
@@ -15,14 +20,9 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Facts } from '@/ui/Facts'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
-import { NumberField } from '@/ui/NumberField'
+} from '@/ui/layers/Dialog'
+import { Facts } from '@/ui/page/Facts'
 import { useSave } from '@/ui/record/useSave'
-import { Select } from '@/ui/Select'
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { askAtDesk, goodsInQuery } from '../easy-grv/deliveryDesk'
 import { PhotoChooser } from '../easy-grv/PhotoChooser'
 

@@ -1,8 +1,8 @@
 import { SerialCapture } from '@/inventory/lines/SerialCapture'
-import { DateField } from '@/ui/DateField'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
-import { Section } from '@/ui/Section'
+import { DateField } from '@/ui/fields/DateField'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
+import { Section } from '@/ui/page/Section'
 import {
   type Captured,
   type Captures,

@@ -1,11 +1,11 @@
 import { backendClient } from '@/core/backendClient'
 import { updateExpected } from '@/core/writes'
 import { z } from '@/shared/zod'
-import { FormField } from '@/ui/Form'
+import { FormField } from '@/ui/fields/Form'
+import { Textarea } from '@/ui/fields/Textarea'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Textarea } from '@/ui/Textarea'
 import type { Voucher } from './vouchers'
 
 const schema = z.object({

@@ -3,7 +3,7 @@ import { readByIds } from '@/core/readPages'
 import { escapeHtml } from '@/shared/html'
 import { dateTime, day, money } from '@/shared/officeText'
 import { printHtmlInWindow } from '@/shared/printPage'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { lineTotals, type Voucher, voucherTotals } from './vouchers'
 
 const letterheadOf = async ({ branch_id }: Voucher) => {

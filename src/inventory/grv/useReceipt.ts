@@ -1,8 +1,8 @@
 import { isNoReply } from '@/shared/failures/failures'
 import { dateTime } from '@/shared/officeText'
-import { confirm } from '@/ui/confirm'
+import { confirm } from '@/ui/layers/confirm'
+import { notify } from '@/ui/layers/toast'
 import { useSave } from '@/ui/record/useSave'
-import { notify } from '@/ui/toast'
 import { askAtDesk, type DeliveryDesk } from '../easy-grv/deliveryDesk'
 import { type Captures, capturedForReceipt, type ReceivableLine } from './capture'
 

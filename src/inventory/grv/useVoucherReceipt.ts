@@ -1,6 +1,6 @@
 import { counted } from '@/shared/counted'
-import { confirm } from '@/ui/confirm'
-import { notify } from '@/ui/toast'
+import { confirm } from '@/ui/layers/confirm'
+import { notify } from '@/ui/layers/toast'
 import { type Captures, captureProblem, uncapturedProblem } from './capture'
 import { useReceipt } from './useReceipt'
 import { readVoucher, receivableOf, type Voucher } from './vouchers'

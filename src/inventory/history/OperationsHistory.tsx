@@ -1,7 +1,7 @@
 import { useState } from 'react'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { RowSource } from '@/ui/dataTable/backendRows'
 import type { TableRow } from '@/ui/dataTable/columns'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
 import type { DataFilter } from '@/ui/dataTable/filters'
 import { type AuditedRecord, AuditTrailDialog } from './AuditTrailDialog'
 

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { Button } from '@/ui/Button'
-import { confirm } from '@/ui/confirm'
+import { confirm } from '@/ui/layers/confirm'
 import { useSave } from '@/ui/record/useSave'
 import { issueStock } from './stockIssues'
 

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { documentUnitsQuery } from '@/inventory/lines/stockUnits'
 import { LineUnits } from '@/inventory/lines/UnitPicks'
-import { Section } from '@/ui/Section'
+import { Section } from '@/ui/page/Section'
 import type { StockIssue } from './stockIssues'
 
 /** Goods with serial numbers can't be issued before somebody has said which of them go. */

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { NumberField, type NumberFieldProps } from '@/ui/NumberField'
+import { NumberField, type NumberFieldProps } from '@/ui/fields/NumberField'
 
 interface SavedFigureProps extends Pick<NumberFieldProps, 'placeholder' | 'disabled' | 'className' | 'max'> {
   label: string

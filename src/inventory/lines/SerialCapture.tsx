@@ -1,10 +1,10 @@
 import { X } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/ui/Button'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
-import { State } from '@/ui/State'
-import { notify } from '@/ui/toast'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
+import { State } from '@/ui/figures/State'
+import { notify } from '@/ui/layers/toast'
 
 interface SerialCaptureProps {
   label: string

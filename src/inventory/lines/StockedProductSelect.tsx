@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { type ProductChoice, searchProducts } from '@/catalogue/productChoices'
 import { backendClient } from '@/core/backendClient'
 import { figure } from '@/shared/officeText'
-import { LookupField, type LookupFieldProps, type LookupOption } from '@/ui/LookupField'
+import { LookupField, type LookupFieldProps, type LookupOption } from '@/ui/fields/LookupField'
 
 export interface StockedProduct extends ProductChoice {
   /** What the branch has of it. Null where its stock is others' to see. */

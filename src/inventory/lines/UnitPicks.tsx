@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { X } from 'lucide-react'
 import { Button } from '@/ui/Button'
-import { LookupField } from '@/ui/LookupField'
+import { LookupField } from '@/ui/fields/LookupField'
+import { State } from '@/ui/figures/State'
 import { useSave } from '@/ui/record/useSave'
-import { State } from '@/ui/State'
 import {
   type DocumentLine,
   documentUnitsQuery,

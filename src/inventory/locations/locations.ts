@@ -5,7 +5,7 @@ import { insertWithLines, type Row, saveRow, updateExpected } from '@/core/write
 import { stepOf } from '@/inventory/lines/stepOf'
 import { timeDocumentNumber } from '@/shared/ids'
 import { z } from '@/shared/zod'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 
 export const STOCK_LOCATION_TYPES = [

@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { day, figure, money } from '@/shared/officeText'
-import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Facts } from '@/ui/Facts'
-import { LoadError } from '@/ui/LoadError'
-import { Skeleton } from '@/ui/Skeleton'
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/dataTable/Table'
+import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/layers/Dialog'
+import { Facts } from '@/ui/page/Facts'
+import { LoadError } from '@/ui/page/LoadError'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { batchIngredientsQuery, type ProductionBatch, statusLabel, varianceText } from './batches'
 
 interface BatchDetailProps {

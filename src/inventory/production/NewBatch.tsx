@@ -5,16 +5,24 @@ import type { Place } from '@/core/place'
 import { useAuth } from '@/core/session/AuthProvider'
 import { counted } from '@/shared/counted'
 import { figure, money } from '@/shared/officeText'
-import { DateField } from '@/ui/DateField'
-import { type Fact, Facts } from '@/ui/Facts'
-import { FormField } from '@/ui/Form'
-import { NumberField } from '@/ui/NumberField'
+import {
+  Table,
+  TableBody,
+  TableCell,
+  TableFooter,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from '@/ui/dataTable/Table'
+import { DateField } from '@/ui/fields/DateField'
+import { FormField } from '@/ui/fields/Form'
+import { NumberField } from '@/ui/fields/NumberField'
+import { Textarea } from '@/ui/fields/Textarea'
+import { notify } from '@/ui/layers/toast'
+import { type Fact, Facts } from '@/ui/page/Facts'
 import type { FormValues } from '@/ui/record/formValues'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
-import { Textarea } from '@/ui/Textarea'
-import { notify } from '@/ui/toast'
 import {
   batchSchema,
   createProductionBatch,

@@ -8,7 +8,7 @@ import { roundCents } from '@/shared/money'
 import { difference } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { z } from '@/shared/zod'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 
 export const PRODUCTION_STATUSES = [

@@ -2,7 +2,7 @@ import { backendClient } from '@/core/backendClient'
 import { saveRow, updateExpected } from '@/core/writes'
 import { timeDocumentNumber } from '@/shared/ids'
 import { z } from '@/shared/zod'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 
 export const dispatchesOf = (tenantId: string) => () =>
   backendClient

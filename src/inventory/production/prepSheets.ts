@@ -3,7 +3,7 @@ import type { Place } from '@/core/place'
 import { reachedRow } from '@/core/writes'
 import { newId } from '@/shared/ids'
 import { z } from '@/shared/zod'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 
 export const PREP_SHEET_TYPES = [
   { value: 'prep', label: 'Prep Sheet (Daily)' },

@@ -1,4 +1,4 @@
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 
 const NEEDS: Record<string, 'soon'> = { partially_received: 'soon' }
 

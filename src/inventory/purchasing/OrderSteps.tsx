@@ -3,7 +3,7 @@ import { usePortalContext } from '@/core/portal/PortalProvider'
 import { useAuth } from '@/core/session/AuthProvider'
 import { useMayManage } from '@/frame/permissions/useMayManage'
 import { Button } from '@/ui/Button'
-import { confirm } from '@/ui/confirm'
+import { confirm } from '@/ui/layers/confirm'
 import { useSave } from '@/ui/record/useSave'
 import { STEPS, type StatusStep, setOrderStatus } from './purchaseOrders'
 

@@ -1,7 +1,7 @@
 import { PackageMinus } from 'lucide-react'
 import { useTabOpener } from '@/frame/navigation/useNavigation'
-import { EmptyState } from '@/ui/EmptyState'
-import { PageHeader } from '@/ui/PageHeader'
+import { EmptyState } from '@/ui/page/EmptyState'
+import { PageHeader } from '@/ui/page/PageHeader'
 
 /** Returns have no document of their own: they are vouchers like any other delivery, the other way round. */
 export default function SupplierReturnsPage() {

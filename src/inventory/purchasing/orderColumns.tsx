@@ -1,5 +1,5 @@
 import { day, money } from '@/shared/officeText'
-import type { DataColumn, RowOf } from '@/ui/DataTable'
+import type { DataColumn, RowOf } from '@/ui/dataTable/DataTable'
 import { OrderStatus } from './OrderStatus'
 import { OrderSteps } from './OrderSteps'
 import type { activeOrdersOf } from './purchaseOrders'

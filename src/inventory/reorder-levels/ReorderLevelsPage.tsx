@@ -5,13 +5,13 @@ import { useAuth } from '@/core/session/AuthProvider'
 import { isManagerRole } from '@/frame/permissions/useMayManage'
 import { figure } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { NumberField } from '@/ui/NumberField'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { NumberField } from '@/ui/fields/NumberField'
+import { Switch } from '@/ui/fields/Switch'
+import { State } from '@/ui/figures/State'
 import { useDraft } from '@/ui/record/drafts'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
-import { State } from '@/ui/State'
-import { Switch } from '@/ui/Switch'
 import {
   isBelowMinimum,
   type LevelChanges,

@@ -1,4 +1,4 @@
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 import { UNIT_STATUSES } from './serialUnits'
 
 const GONE = ['written_off', 'lost_stolen']

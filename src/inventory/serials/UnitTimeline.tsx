@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { dateTime } from '@/shared/officeText'
-import { LoadError } from '@/ui/LoadError'
-import { Section } from '@/ui/Section'
-import { Skeleton } from '@/ui/Skeleton'
+import { LoadError } from '@/ui/page/LoadError'
+import { Section } from '@/ui/page/Section'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { statusChange, type UnitEvent, unitTimeline } from './serialUnits'
 
 /** All that has happened to a unit, the latest first. */

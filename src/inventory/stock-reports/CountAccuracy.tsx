@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import type { ReportColumn } from '@/frame/output/DataTableReport'
 import { dateTime } from '@/shared/officeText'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 import { StockReport } from './StockReport'
 import { countCoverage, moment, type StockReportScope } from './stockReports'
 

@@ -2,9 +2,9 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { ReportColumn } from '@/frame/output/DataTableReport'
 import { dateTime, figure, money } from '@/shared/officeText'
-import { Field } from '@/ui/Field'
-import { LookupField } from '@/ui/LookupField'
-import { Select } from '@/ui/Select'
+import { Field } from '@/ui/fields/Field'
+import { LookupField } from '@/ui/fields/LookupField'
+import { Select } from '@/ui/fields/Select'
 import { StockReport } from './StockReport'
 import {
   type CardProduct,

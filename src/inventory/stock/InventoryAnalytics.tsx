@@ -5,9 +5,9 @@ import { ReportActions } from '@/frame/output/ReportActions'
 import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { LoadError } from '@/ui/LoadError'
-import { Section } from '@/ui/Section'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
+import { LoadError } from '@/ui/page/LoadError'
+import { Section } from '@/ui/page/Section'
 import { type InventoryAnalyticsRow, type InventoryScope, loadStockLevels, scopeText } from './stockLevels'
 
 const CARDS = [

@@ -4,7 +4,7 @@ import { useAuth } from '@/core/session/AuthProvider'
 import type { Row } from '@/core/writes'
 import { markOnboardingStep } from '@/frame/onboarding/checklist'
 import { causeOf } from '@/shared/failures/failures'
-import { NumberField } from '@/ui/NumberField'
+import { NumberField } from '@/ui/fields/NumberField'
 import { useSave } from '@/ui/record/useSave'
 import { type StockField, type StockRow, updateStockField } from './stock'
 

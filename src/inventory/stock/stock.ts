@@ -4,7 +4,7 @@ import { backendClient } from '@/core/backendClient'
 import type { PartialPlace } from '@/core/place'
 import { type Row, updateExpected } from '@/core/writes'
 import { toCsv } from '@/shared/csv'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 
 export interface StockScope extends PartialPlace {
   isDemoMode: boolean

@@ -1,5 +1,7 @@
 import { useState } from 'react'
 import { Button } from '@/ui/Button'
+import { Field } from '@/ui/fields/Field'
+import { Textarea } from '@/ui/fields/Textarea'
 import {
   Dialog,
   DialogBody,
@@ -8,10 +10,8 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
+} from '@/ui/layers/Dialog'
 import { useSave } from '@/ui/record/useSave'
-import { Textarea } from '@/ui/Textarea'
 import { cancelStocktake, type Stocktake } from './stocktakes'
 
 const SHORTEST_REASON = 3

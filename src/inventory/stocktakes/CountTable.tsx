@@ -3,9 +3,9 @@ import { useEffect, useMemo, useState } from 'react'
 import { count, figure, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Input } from '@/ui/Input'
-import { Select } from '@/ui/Select'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { Input } from '@/ui/fields/Input'
+import { Select } from '@/ui/fields/Select'
 import { CountQuantityInput, countFieldId } from './CountQuantityInput'
 import {
   type CountFigures,

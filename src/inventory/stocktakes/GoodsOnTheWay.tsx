@@ -1,5 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
-import { Alert } from '@/ui/Alert'
+import { Alert } from '@/ui/page/Alert'
 import { goodsOnTheWayQuery } from './stocktakes'
 
 /** More of them say no more. */

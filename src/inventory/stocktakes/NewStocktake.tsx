@@ -6,13 +6,20 @@ import { useCompanyOptions } from '@/device/options/useCompanyOptions'
 import { counted } from '@/shared/counted'
 import { newId } from '@/shared/ids'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
+import { Field } from '@/ui/fields/Field'
+import { Select } from '@/ui/fields/Select'
+import { Switch } from '@/ui/fields/Switch'
+import { Textarea } from '@/ui/fields/Textarea'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
 import { useSave } from '@/ui/record/useSave'
-import { Select } from '@/ui/Select'
-import { Switch } from '@/ui/Switch'
-import { Textarea } from '@/ui/Textarea'
-import { notify } from '@/ui/toast'
 import { CountScope, isScopeChosen } from './CountScope'
 import { GoodsOnTheWay } from './GoodsOnTheWay'
 import { createStocktake, type NewStocktakeRequest, OpenCountError } from './stocktakes'

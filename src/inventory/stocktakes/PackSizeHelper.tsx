@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { parseCountQuantity } from '@/shared/countQuantity'
 import { Button } from '@/ui/Button'
-import { Field } from '@/ui/Field'
-import { NumberField } from '@/ui/NumberField'
+import { Field } from '@/ui/fields/Field'
+import { NumberField } from '@/ui/fields/NumberField'
 
 interface PackSizeHelperProps {
   unit: string

@@ -2,10 +2,17 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { counted } from '@/shared/counted'
 import { count, dateTime, money } from '@/shared/officeText'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { RadioGroup, RadioItem } from '@/ui/RadioGroup'
+import { RadioGroup, RadioItem } from '@/ui/fields/RadioGroup'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { Alert } from '@/ui/page/Alert'
 import { useSave } from '@/ui/record/useSave'
 import { Difference } from './CountTable'
 import type { CountFigures } from './countLines'

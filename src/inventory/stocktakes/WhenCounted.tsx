@@ -2,7 +2,9 @@ import { useState } from 'react'
 import { dateTime } from '@/shared/officeText'
 import { sastDateString, sastTimeString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
-import { DateField } from '@/ui/DateField'
+import { DateField } from '@/ui/fields/DateField'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
 import {
   Dialog,
   DialogBody,
@@ -11,9 +13,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
+} from '@/ui/layers/Dialog'
 
 /** Undefined for who counts at this moment. */
 export type Moment = string | undefined

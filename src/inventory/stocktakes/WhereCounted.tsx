@@ -1,7 +1,14 @@
 import { isMeasuredUnit } from '@/shared/countQuantity'
 import { figure } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
 import { addUp, type SecondCount } from './countLines'
 
 interface WhereCountedProps extends SecondCount {

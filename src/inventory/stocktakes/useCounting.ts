@@ -4,8 +4,8 @@ import { useAuth } from '@/core/session/AuthProvider'
 import { counted } from '@/shared/counted'
 import { isCountExpression, parseCountQuantity } from '@/shared/countQuantity'
 import { failureText } from '@/shared/failures/failures'
+import { notify } from '@/ui/layers/toast'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
-import { notify } from '@/ui/toast'
 import {
   type AskWhere,
   addToCount,

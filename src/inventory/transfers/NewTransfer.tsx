@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { branchOptions, workingBranchesOf } from '@/core/companyBranches'
 import { usePortalContext } from '@/core/portal/PortalProvider'
-import { FormField } from '@/ui/Form'
+import { FormField } from '@/ui/fields/Form'
+import { SearchSelect } from '@/ui/fields/SearchSelect'
+import { Textarea } from '@/ui/fields/Textarea'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { SearchSelect } from '@/ui/SearchSelect'
-import { Textarea } from '@/ui/Textarea'
 import { createTransfer, transferSchema } from './transfers'
 
 /** Where from and where to. The goods are put on it once it is there. */

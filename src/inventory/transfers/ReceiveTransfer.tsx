@@ -3,7 +3,10 @@ import { type RefObject, useEffect, useRef, useState } from 'react'
 import { documentUnitsQuery, type NamedUnit } from '@/inventory/lines/stockUnits'
 import { figure } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { Checkbox } from '@/ui/Checkbox'
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/dataTable/Table'
+import { Checkbox } from '@/ui/fields/Checkbox'
+import { Field } from '@/ui/fields/Field'
+import { NumberField } from '@/ui/fields/NumberField'
 import {
   Dialog,
   DialogBody,
@@ -12,14 +15,11 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
-import { LoadError } from '@/ui/LoadError'
-import { NumberField } from '@/ui/NumberField'
+} from '@/ui/layers/Dialog'
+import { LoadError } from '@/ui/page/LoadError'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
-import { Skeleton } from '@/ui/Skeleton'
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import { receiveTransfer, type Transfer, type TransferLine, transferLinesQuery } from './transfers'
 import { MOVED_BY_TRANSFERS } from './useTransferSteps'
 

@@ -9,14 +9,21 @@ import { documentUnitsQuery } from '@/inventory/lines/stockUnits'
 import { LineUnits } from '@/inventory/lines/UnitPicks'
 import { figure } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
-import { LoadError } from '@/ui/LoadError'
-import { NumberField } from '@/ui/NumberField'
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/dataTable/Table'
+import { Field } from '@/ui/fields/Field'
+import { NumberField } from '@/ui/fields/NumberField'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { LoadError } from '@/ui/page/LoadError'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { NotHere } from '@/ui/record/NotHere'
 import { useSave } from '@/ui/record/useSave'
-import { Skeleton } from '@/ui/Skeleton'
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
 import {
   addToTransfer,
   readTransfer,

@@ -4,7 +4,7 @@ import { saveRow, updateExpected } from '@/core/writes'
 import { stepOf } from '@/inventory/lines/stepOf'
 import { timeDocumentNumber } from '@/shared/ids'
 import { z } from '@/shared/zod'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 
 const COLUMNS = `

@@ -2,7 +2,7 @@ import { useCallback } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { worksAt } from '@/frame/permissions/rightsWatch'
 import { useOwnRights } from '@/frame/permissions/useOwnRights'
-import { confirm } from '@/ui/confirm'
+import { confirm } from '@/ui/layers/confirm'
 import { useSave } from '@/ui/record/useSave'
 import { cancelTransfer, dispatchTransfer, type Transfer } from './transfers'
 

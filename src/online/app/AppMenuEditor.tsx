@@ -2,12 +2,12 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { counted } from '@/shared/counted'
 import { count, money } from '@/shared/officeText'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { Switch } from '@/ui/fields/Switch'
+import { State } from '@/ui/figures/State'
+import { Alert } from '@/ui/page/Alert'
 import { useSave } from '@/ui/record/useSave'
-import { State } from '@/ui/State'
-import { Switch } from '@/ui/Switch'
 import {
   type AppMenuItem,
   addWholeMenu,

@@ -1,7 +1,7 @@
 import { CircleAlert } from 'lucide-react'
 import { count } from '@/shared/officeText'
-import type { Fact } from '@/ui/Facts'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
+import type { Fact } from '@/ui/page/Facts'
 import { formatWeekdays, type SchedulingReadiness } from './schedulingReadiness'
 
 export const NOT_CONFIGURED = <State needs="now">Not configured</State>

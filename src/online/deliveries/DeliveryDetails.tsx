@@ -1,7 +1,7 @@
 import { capitalised } from '@/shared/capitals'
 import { dateTime } from '@/shared/officeText'
 import { telephoneLink } from '@/shared/phone'
-import { RecordFacts } from '@/ui/RecordFacts'
+import { RecordFacts } from '@/ui/page/RecordFacts'
 import type { ListedDelivery } from './deliveryOrders'
 
 interface DeliveryDetailsProps {

@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import type { PartialPlace } from '@/core/place'
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
+import { FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { Textarea } from '@/ui/fields/Textarea'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Textarea } from '@/ui/Textarea'
 import { createDeliveryOrder, deliveryOrderSchema } from './deliveryOrders'
 
 export function DeliveryOrderForm({ place }: { place: PartialPlace }) {

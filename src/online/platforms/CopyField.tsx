@@ -1,8 +1,8 @@
 import { copyText } from '@/shared/files'
 import { Button } from '@/ui/Button'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
-import { notify } from '@/ui/toast'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
+import { notify } from '@/ui/layers/toast'
 
 /** What has to be pasted at the platform. */
 export function CopyField({ label, text, hint }: { label: string; text: string; hint?: string }) {

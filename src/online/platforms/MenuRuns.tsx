@@ -2,8 +2,8 @@ import { useQuery } from '@tanstack/react-query'
 import { formatDistanceToNow } from 'date-fns'
 import { titled } from '@/shared/capitals'
 import { count } from '@/shared/officeText'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { State } from '@/ui/State'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
 import { menuRunsOf } from './deliveryPlatforms'
 
 type Run = Awaited<ReturnType<ReturnType<typeof menuRunsOf>['queryFn']>>[number]

@@ -9,9 +9,9 @@ import { isManagerRole } from '@/frame/permissions/useMayManage'
 import { useRightsWatch } from '@/frame/permissions/useRightsWatch'
 import { usePlaceInAddress } from '@/frame/place/usePlaceInAddress'
 import { queueWooOrderToLoad } from '@/terminal/waitingWebOrder'
-import { EmptyState } from '@/ui/EmptyState'
-import { PageHeader } from '@/ui/PageHeader'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
+import { EmptyState } from '@/ui/page/EmptyState'
+import { PageHeader } from '@/ui/page/PageHeader'
 import { WebOrderQueue } from './WebOrderQueue'
 
 /** Strangers and tills need nothing of the office. */

@@ -2,8 +2,8 @@ import { formatDistanceToNowStrict } from 'date-fns'
 import { Bike, Mail, Phone, Store, UserRound, Utensils } from 'lucide-react'
 import { fulfilmentText } from '@/shared/fulfilmentText'
 import { dateTime, money } from '@/shared/officeText'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
+import { Badge } from '@/ui/figures/Badge'
 import { actionsFor, numberOf, WEB_ORDER_STATES, type WebOrder } from './webOrders'
 
 const TYPE_ICONS = { delivery: Bike, dine_in: Utensils }

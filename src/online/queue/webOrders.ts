@@ -3,7 +3,7 @@ import { callServerFunction, type FunctionInput } from '@/core/serverFunctions'
 import { useTableNews } from '@/core/useTableNews'
 import { getTerminalAuth } from '@/device/terminalAuth'
 import { type ActionReply, askForBranch } from '@/device/terminalProxy'
-import type { BadgeVariant } from '@/ui/Badge'
+import type { BadgeVariant } from '@/ui/figures/Badge'
 
 export type WebOrder = ActionReply<'list_web_orders'>['orders'][number]
 

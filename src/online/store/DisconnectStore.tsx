@@ -1,6 +1,9 @@
 import { useState } from 'react'
 import { callServerFunction } from '@/core/serverFunctions'
-import { Alert } from '@/ui/Alert'
+import { Button } from '@/ui/Button'
+import { Checkbox } from '@/ui/fields/Checkbox'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
 import {
   AlertDialog,
   AlertDialogCancel,
@@ -9,11 +12,8 @@ import {
   AlertDialogFooter,
   AlertDialogHeader,
   AlertDialogTitle,
-} from '@/ui/AlertDialog'
-import { Button } from '@/ui/Button'
-import { Checkbox } from '@/ui/Checkbox'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
+} from '@/ui/layers/AlertDialog'
+import { Alert } from '@/ui/page/Alert'
 import { useSave } from '@/ui/record/useSave'
 import type { Store, StorePlace } from './webStore'
 

@@ -1,4 +1,4 @@
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 
 const STATES: Record<string, { label: string; needs?: 'soon' | 'now' }> = {
   ok: { label: 'Connected' },

@@ -1,6 +1,6 @@
 import { dateTime } from '@/shared/officeText'
-import { Facts } from '@/ui/Facts'
-import { Section } from '@/ui/Section'
+import { Facts } from '@/ui/page/Facts'
+import { Section } from '@/ui/page/Section'
 import { StoreState } from './StoreState'
 import { SyncQueue } from './SyncQueue'
 import type { Store } from './webStore'

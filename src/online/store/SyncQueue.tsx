@@ -4,9 +4,9 @@ import { callServerFunction } from '@/core/serverFunctions'
 import { count, dateTime } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { LoadError } from '@/ui/LoadError'
+import { LoadError } from '@/ui/page/LoadError'
+import { Section } from '@/ui/page/Section'
 import { useSave } from '@/ui/record/useSave'
-import { Section } from '@/ui/Section'
 import { type QueueCounts, readQueue, requeue } from './storeActivity'
 
 const TILES: readonly [keyof QueueCounts, string, string?][] = [

@@ -1,6 +1,6 @@
 import type { Control } from 'react-hook-form'
-import { FormField } from '@/ui/Form'
-import { NumberField } from '@/ui/NumberField'
+import { FormField } from '@/ui/fields/Form'
+import { NumberField } from '@/ui/fields/NumberField'
 
 interface Terms {
   credit_limit: number | null

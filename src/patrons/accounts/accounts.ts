@@ -2,9 +2,9 @@ import { backendClient } from '@/core/backendClient'
 import { saveRow, updateExpected } from '@/core/writes'
 import { numbersLike } from '@/shared/phone'
 import { z } from '@/shared/zod'
-import type { RowOf } from '@/ui/DataTable'
 import { contains } from '@/ui/dataTable/backendRows'
-import type { LookupOption } from '@/ui/LookupField'
+import type { RowOf } from '@/ui/dataTable/DataTable'
+import type { LookupOption } from '@/ui/fields/LookupField'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 
 export const accountsOf = (tenantId: string) => () =>

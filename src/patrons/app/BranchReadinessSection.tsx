@@ -1,6 +1,6 @@
 import { count } from '@/shared/officeText'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { State } from '@/ui/State'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
 import type { CentreProps } from './centreSections'
 
 type Store = CentreProps['overview']['branches'][number]

@@ -1,6 +1,6 @@
 import { dateTime, money } from '@/shared/officeText'
-import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
-import { State } from '@/ui/State'
+import { type DataColumn, type DataFilter, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
 import { type CentreReply, centreList } from './appOperations'
 import type { CentreProps } from './centreSections'
 import { inWords, shortId } from './walletText'

@@ -1,8 +1,15 @@
 import { useMemo } from 'react'
 import { count, dateTime } from '@/shared/officeText'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { State } from '@/ui/State'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
 import { type Member, movementsOf, type PointsMovement } from './members'
 
 const signed = (change: number) => `${change > 0 ? '+' : ''}${count(change)}`

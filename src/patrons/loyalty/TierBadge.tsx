@@ -1,6 +1,6 @@
 import { Award, Crown, type LucideIcon, Medal, Trophy } from 'lucide-react'
-import { Badge } from '@/ui/Badge'
 import { cn } from '@/ui/cn'
+import { Badge } from '@/ui/figures/Badge'
 
 const TIERS: Record<string, { icon: LucideIcon; look: string }> = {
   bronze: { icon: Award, look: 'bg-orange-100 text-orange-800 dark:bg-orange-950 dark:text-orange-200' },

@@ -1,6 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { z } from '@/shared/zod'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 
 /** With the card that each member is filling. */

@@ -1,7 +1,7 @@
 import { dateTime } from '@/shared/officeText'
-import { Badge } from '@/ui/Badge'
-import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
-import { Section } from '@/ui/Section'
+import { type DataColumn, type DataFilter, DataTable } from '@/ui/dataTable/DataTable'
+import { Badge } from '@/ui/figures/Badge'
+import { Section } from '@/ui/page/Section'
 import { type CentreReply, centreList } from '../app/appOperations'
 import type { CentreProps } from '../app/centreSections'
 

@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { toCsv } from '@/shared/csv'
-import { ExportButtons } from '@/ui/ExportButtons'
-import { Input } from '@/ui/Input'
+import { ExportButtons } from '@/ui/dataTable/ExportButtons'
+import { type ListFormat, saveList } from '@/ui/dataTable/saveList'
+import { Input } from '@/ui/fields/Input'
+import { Section } from '@/ui/page/Section'
 import { useSave } from '@/ui/record/useSave'
-import { Section } from '@/ui/Section'
-import { type ListFormat, saveList } from '@/ui/saveList'
 import { type CentreReply, invokeAppOperations } from '../app/appOperations'
 
 type Exported = CentreReply<'patron_export'>['rows']

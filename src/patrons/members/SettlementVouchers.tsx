@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { dateTime, day, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { LoadError } from '@/ui/LoadError'
+import { State } from '@/ui/figures/State'
+import { LoadError } from '@/ui/page/LoadError'
+import { Section } from '@/ui/page/Section'
 import { useSave } from '@/ui/record/useSave'
-import { Section } from '@/ui/Section'
-import { State } from '@/ui/State'
 import { type CentreReply, centreKey, invokeAppOperations } from '../app/appOperations'
 
 type Request = CentreReply<'patron_360'>['deletionRequests'][number]

@@ -1,5 +1,7 @@
 import { useState } from 'react'
 import { Button } from '@/ui/Button'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
 import {
   Dialog,
   DialogBody,
@@ -8,9 +10,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
+} from '@/ui/layers/Dialog'
 import { useSave } from '@/ui/record/useSave'
 import { type CentreReply, invokeAppOperations } from '../app/appOperations'
 import { periodOf, type TimelineFilter } from './timeline'

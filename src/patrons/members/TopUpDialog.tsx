@@ -9,7 +9,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
+} from '@/ui/layers/Dialog'
 import { CreditFields, useCreditForm } from '../wallets/CreditFields'
 import { MAX_ADMIN_CREDIT } from '../wallets/creditInput'
 

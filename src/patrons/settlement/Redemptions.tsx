@@ -1,5 +1,5 @@
 import { count, dateTime, money } from '@/shared/officeText'
-import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
+import { type DataColumn, type DataFilter, DataTable } from '@/ui/dataTable/DataTable'
 import { type CentreReply, centreList } from '../app/appOperations'
 import { KIND_LABELS, type SettlementLine } from './settlementFiles'
 

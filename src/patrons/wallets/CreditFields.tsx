@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { money } from '@/shared/officeText'
-import { confirm } from '@/ui/confirm'
-import { type Fact, Facts } from '@/ui/Facts'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
+import { Textarea } from '@/ui/fields/Textarea'
+import { confirm } from '@/ui/layers/confirm'
+import { notify } from '@/ui/layers/toast'
+import { type Fact, Facts } from '@/ui/page/Facts'
 import { useSave } from '@/ui/record/useSave'
-import { Textarea } from '@/ui/Textarea'
-import { notify } from '@/ui/toast'
 import {
   CREDIT_REASON_MAX,
   CREDIT_REFERENCE_MAX,

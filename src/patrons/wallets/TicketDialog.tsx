@@ -2,6 +2,8 @@ import { useState } from 'react'
 import { useAuth } from '@/core/session/AuthProvider'
 import { dateTime } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
+import { Field } from '@/ui/fields/Field'
+import { Textarea } from '@/ui/fields/Textarea'
 import {
   Dialog,
   DialogBody,
@@ -10,11 +12,9 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Facts } from '@/ui/Facts'
-import { Field } from '@/ui/Field'
+} from '@/ui/layers/Dialog'
+import { Facts } from '@/ui/page/Facts'
 import { useSave } from '@/ui/record/useSave'
-import { Textarea } from '@/ui/Textarea'
 import { MEMBER_TICKET_STATUSES, type MemberTicket, moveTicket, ticketStatusText } from './walletOperations'
 
 /** What a member asks for, and how far it has come. */

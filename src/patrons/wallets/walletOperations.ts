@@ -1,6 +1,6 @@
 import { backendClient } from '@/core/backendClient'
 import { updateExpected } from '@/core/writes'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 
 export const walletSettingsOf = (customerId: string) => ({
   queryKey: ['customer_app_settings', 'wallet', customerId],

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { PageHeader } from '@/ui/PageHeader'
-import { TabbedSections } from '@/ui/TabbedSections'
+import { PageHeader } from '@/ui/page/PageHeader'
+import { TabbedSections } from '@/ui/page/TabbedSections'
 import { useAddress } from '@/ui/useAddress'
 import { ArticleTable } from './ArticleTable'
 import { everyArticle, everyCategory } from './academyAdmin'

@@ -2,7 +2,7 @@ import { Camera, LoaderCircle, Upload } from 'lucide-react'
 import { type ChangeEvent, useRef, useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { captureScreen, extensionOf, NoPictureError, storeScreenshot } from './screenshots'
 
 interface AcademyScreenshotCaptureProps {

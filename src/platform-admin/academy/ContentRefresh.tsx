@@ -1,10 +1,10 @@
 import { LoaderCircle, Plus, RefreshCw, Sparkles } from 'lucide-react'
 import { count } from '@/shared/officeText'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { confirm } from '@/ui/confirm'
-import { Progress } from '@/ui/Progress'
-import { Section } from '@/ui/Section'
+import { Badge } from '@/ui/figures/Badge'
+import { Progress } from '@/ui/figures/Progress'
+import { confirm } from '@/ui/layers/confirm'
+import { Section } from '@/ui/page/Section'
 import { countOf, type RefreshResult, useContentRefresh, useRefreshRun } from './refreshRun'
 
 const SHOWN = 30

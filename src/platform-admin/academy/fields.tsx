@@ -1,8 +1,8 @@
 import { useState } from 'react'
-import { Checkbox } from '@/ui/Checkbox'
-import type { BoundField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
-import { Label } from '@/ui/Label'
+import { Checkbox } from '@/ui/fields/Checkbox'
+import type { BoundField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { Label } from '@/ui/fields/Label'
 import { isSame } from '@/ui/record/formValues'
 import { NEW_CATEGORY, typedTags } from './academyAdmin'
 

@@ -7,7 +7,7 @@ const { call, notify } = vi.hoisted(() => ({
 }))
 vi.mock('@/core/serverFunctions', () => ({ callServerFunction: call }))
 vi.mock('@/core/errors/errorReporter', () => ({ reportError: vi.fn() }))
-vi.mock('@/ui/toast', () => ({ notify }))
+vi.mock('@/ui/layers/toast', () => ({ notify }))
 vi.mock('./academyAdmin', () => ({ REFRESH: [] }))
 beforeEach(() => vi.clearAllMocks())
 

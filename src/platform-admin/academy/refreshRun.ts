@@ -3,7 +3,7 @@ import { useSyncExternalStore } from 'react'
 import { reportError } from '@/core/errors/errorReporter'
 import { callServerFunction, type FunctionReply } from '@/core/serverFunctions'
 import { failureText } from '@/shared/failures/failures'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { REFRESH } from './academyAdmin'
 
 export type RefreshMode = 'rewrite' | 'missing'

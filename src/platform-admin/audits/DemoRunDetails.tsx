@@ -1,11 +1,18 @@
 import { useQuery } from '@tanstack/react-query'
 import type { Json } from '@/core/database.types'
 import { dateTime } from '@/shared/officeText'
-import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Facts } from '@/ui/Facts'
-import { LoadError } from '@/ui/LoadError'
-import { Section } from '@/ui/Section'
-import { Skeleton } from '@/ui/Skeleton'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { Facts } from '@/ui/page/Facts'
+import { LoadError } from '@/ui/page/LoadError'
+import { Section } from '@/ui/page/Section'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { DemoRunState } from './DemoRunState'
 import { type DemoRun, demoRun, seconds } from './demoRuns'
 

@@ -1,4 +1,4 @@
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 import { DEMO_STATES } from './demoRuns'
 
 /** A state that nobody knows is one on its way. */

@@ -2,9 +2,9 @@ import { ClipboardCheck } from 'lucide-react'
 import { useState } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { dateTime } from '@/shared/officeText'
-import { type DataColumn, type DataFilter, DataTable, type RowOf } from '@/ui/DataTable'
-import { RecordFacts } from '@/ui/RecordFacts'
-import { State } from '@/ui/State'
+import { type DataColumn, type DataFilter, DataTable, type RowOf } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
+import { RecordFacts } from '@/ui/page/RecordFacts'
 import { RefreshButton } from './RefreshButton'
 
 const endings = () =>

@@ -1,7 +1,7 @@
 import { count } from '@/shared/officeText'
-import { Facts } from '@/ui/Facts'
-import { Section } from '@/ui/Section'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
+import { Facts } from '@/ui/page/Facts'
+import { Section } from '@/ui/page/Section'
 import type { RestoreReport } from './backups'
 
 export function ReportFacts({ report }: { report: RestoreReport }) {

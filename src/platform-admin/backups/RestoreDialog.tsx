@@ -2,8 +2,8 @@ import { useMutation, useQuery, useQueryClient } from '@tanstack/react-query'
 import { type ReactNode, useState } from 'react'
 import { failureText, isNoReply } from '@/shared/failures/failures'
 import { count } from '@/shared/officeText'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
+import { Progress } from '@/ui/figures/Progress'
 import {
   Dialog,
   DialogBody,
@@ -12,10 +12,10 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { LoadError } from '@/ui/LoadError'
-import { Progress } from '@/ui/Progress'
-import { notify } from '@/ui/toast'
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
+import { Alert } from '@/ui/page/Alert'
+import { LoadError } from '@/ui/page/LoadError'
 import { isWriting, type RestorePoint, type RestoreProgress, type RestoreReport, runRestore } from './backups'
 import { ReportFacts } from './ReportFacts'
 import { SCOPES } from './scopes'

@@ -3,8 +3,8 @@ import { useNavigate } from 'react-router'
 import { noteLaunch } from '@/backoffice/terminals/terminals'
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { Button } from '@/ui/Button'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { State } from '@/ui/State'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
 import { formatLastActivity, type PlacedTerminal, terminalsOfAll } from './activeTerminals'
 
 const COLUMNS: DataColumn<PlacedTerminal>[] = [

@@ -1,9 +1,9 @@
 import type { Control } from 'react-hook-form'
 import { ComplaintContactFields } from '@/backoffice/settings/ComplaintContactFields'
-import { FormField, FormSwitch } from '@/ui/Form'
-import { Input } from '@/ui/Input'
-import { FormSection } from '@/ui/Section'
-import { Textarea } from '@/ui/Textarea'
+import { FormField, FormSwitch } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { Textarea } from '@/ui/fields/Textarea'
+import { FormSection } from '@/ui/page/Section'
 import type { ClientDetails } from './clients'
 
 /** The form of a new company, or of one that is there. */

@@ -2,6 +2,9 @@ import { CircleCheck, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
+import { Progress } from '@/ui/figures/Progress'
 import {
   Dialog,
   DialogBody,
@@ -10,12 +13,9 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
-import { Progress } from '@/ui/Progress'
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
 import { useSave } from '@/ui/record/useSave'
-import { notify } from '@/ui/toast'
 import { type Client, LISTS_OF_CLIENTS } from './clients'
 import { type DeletionProgress, type DeletionReport, deleteClient, isConfirmedBy } from './deletion'
 

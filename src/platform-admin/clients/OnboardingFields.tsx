@@ -1,9 +1,9 @@
 import type { ComponentProps, ReactNode } from 'react'
-import { Facts } from '@/ui/Facts'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
-import { SegmentedToggle } from '@/ui/SegmentedToggle'
-import { Switch } from '@/ui/Switch'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
+import { SegmentedToggle } from '@/ui/fields/SegmentedToggle'
+import { Switch } from '@/ui/fields/Switch'
+import { Facts } from '@/ui/page/Facts'
 import type { ClientOnboardingForm, OnboardingStep } from './onboarding'
 
 interface StepProps {

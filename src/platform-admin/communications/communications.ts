@@ -3,7 +3,7 @@ import { backendClient } from '@/core/backendClient'
 import { callServerFunction } from '@/core/serverFunctions'
 import { newId } from '@/shared/ids'
 import { z } from '@/shared/zod'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 
 /** The log holds what came in, too. */
 const SENT_BY_US = 'template_name.is.null,template_name.not.in.(inbound_email,inbound_reply)'

@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { capitalised } from '@/shared/capitals'
 import { dateTime } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
+import { type DataColumn, type DataFilter, DataTable } from '@/ui/dataTable/DataTable'
 import { auditLogOf, type UserAuditEntry } from './directory'
 
 const actionText = (action: string) => capitalised(action.replaceAll('_', ' '))

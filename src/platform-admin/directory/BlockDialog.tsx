@@ -1,10 +1,10 @@
 import { callServerFunction } from '@/core/serverFunctions'
 import { z } from '@/shared/zod'
-import { FormField } from '@/ui/Form'
+import { FormField } from '@/ui/fields/Form'
+import { Textarea } from '@/ui/fields/Textarea'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Textarea } from '@/ui/Textarea'
 import { type DirectoryUser, namedOf } from './directory'
 import { REFRESH, tellHisTills } from './useAccountActions'
 

@@ -1,6 +1,8 @@
 import { useState } from 'react'
 import { callServerFunction } from '@/core/serverFunctions'
 import { Button } from '@/ui/Button'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
 import {
   Dialog,
   DialogBody,
@@ -9,9 +11,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
+} from '@/ui/layers/Dialog'
 import { useSave } from '@/ui/record/useSave'
 import { type DirectoryUser, namedOf } from './directory'
 import { REFRESH, tellHisTills } from './useAccountActions'

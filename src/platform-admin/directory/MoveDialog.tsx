@@ -5,6 +5,8 @@ import { activeCompanies } from '@/core/activeCompanies'
 import { activeBranchesOf } from '@/core/companyBranches'
 import { callServerFunction } from '@/core/serverFunctions'
 import { Button } from '@/ui/Button'
+import { Field } from '@/ui/fields/Field'
+import { SearchSelect } from '@/ui/fields/SearchSelect'
 import {
   Dialog,
   DialogBody,
@@ -13,11 +15,9 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
-import { LoadError } from '@/ui/LoadError'
+} from '@/ui/layers/Dialog'
+import { LoadError } from '@/ui/page/LoadError'
 import { useSave } from '@/ui/record/useSave'
-import { SearchSelect } from '@/ui/SearchSelect'
 import { type DirectoryUser, namedOf, namedPlace, placeText } from './directory'
 import { REFRESH, tellHisTills } from './useAccountActions'
 

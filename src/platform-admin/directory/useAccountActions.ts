@@ -1,6 +1,6 @@
 import { tellTills } from '@/backoffice/people/tellTills'
 import { callServerFunction } from '@/core/serverFunctions'
-import { confirm } from '@/ui/confirm'
+import { confirm } from '@/ui/layers/confirm'
 import { useSave } from '@/ui/record/useSave'
 import { DIRECTORY, type DirectoryUser, namedOf, titleOf } from './directory'
 

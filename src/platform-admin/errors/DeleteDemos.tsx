@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { LISTS_OF_CLIENTS } from '@/platform-admin/clients/clients'
 import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
+import { Progress } from '@/ui/figures/Progress'
 import {
   Dialog,
   DialogBody,
@@ -11,8 +12,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Progress } from '@/ui/Progress'
+} from '@/ui/layers/Dialog'
 import { useSave } from '@/ui/record/useSave'
 import { deleteDemoRequests } from './deleteDemoRequests'
 import { type DemoRequest, demoRequests } from './errorLog'

@@ -2,7 +2,7 @@ import { backendClient } from '@/core/backendClient'
 import { IDS_PER_REQUEST, readAllPages } from '@/core/readPages'
 import { callServerFunction } from '@/core/serverFunctions'
 import { reachedRow, updateExpected } from '@/core/writes'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 
 /** A stack and a context may take 40 kB, and are read with the error that somebody opens. */
 const errors = () =>

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { Alert } from '@/ui/Alert'
-import { PageHeader } from '@/ui/PageHeader'
+import { Alert } from '@/ui/page/Alert'
+import { PageHeader } from '@/ui/page/PageHeader'
 import { RefreshButton } from '../audits/RefreshButton'
 
 interface FleetPageProps {

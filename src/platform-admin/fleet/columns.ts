@@ -1,4 +1,4 @@
-import type { DataColumn } from '@/ui/DataTable'
+import type { DataColumn } from '@/ui/dataTable/DataTable'
 import type { FleetTerminal } from './fleet'
 
 /** Which terminal it is, and whose. */

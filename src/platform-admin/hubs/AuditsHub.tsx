@@ -1,5 +1,5 @@
-import { PageHeader } from '@/ui/PageHeader'
-import { TabbedSections } from '@/ui/TabbedSections'
+import { PageHeader } from '@/ui/page/PageHeader'
+import { TabbedSections } from '@/ui/page/TabbedSections'
 import EmailGapMonitor from '../audits/EmailGapMonitor'
 import OnboardingAudit from '../audits/OnboardingAudit'
 

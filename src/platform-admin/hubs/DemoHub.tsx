@@ -1,6 +1,6 @@
 import DemoSystemPanel from '@/backoffice/demo/DemoSystemPanel'
-import { PageHeader } from '@/ui/PageHeader'
-import { TabbedSections } from '@/ui/TabbedSections'
+import { PageHeader } from '@/ui/page/PageHeader'
+import { TabbedSections } from '@/ui/page/TabbedSections'
 import DemoRunList from '../audits/DemoRunList'
 import AiTester from '../tester/AiTester'
 

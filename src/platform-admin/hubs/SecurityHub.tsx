@@ -1,5 +1,5 @@
-import { PageHeader } from '@/ui/PageHeader'
-import { TabbedSections } from '@/ui/TabbedSections'
+import { PageHeader } from '@/ui/page/PageHeader'
+import { TabbedSections } from '@/ui/page/TabbedSections'
 import CredentialVault from '../support/vault/CredentialVault'
 import { SecurityWatchdog } from '../telemetry/SecurityWatchdog'
 import { SmsBalanceCard } from '../telemetry/SmsBalanceCard'

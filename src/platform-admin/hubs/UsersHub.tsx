@@ -1,7 +1,7 @@
 import ApprovalInbox from '@/backoffice/approvals/ApprovalInbox'
 import UsersPage from '@/backoffice/people/UsersPage'
-import { PageHeader } from '@/ui/PageHeader'
-import { TabbedSections } from '@/ui/TabbedSections'
+import { PageHeader } from '@/ui/page/PageHeader'
+import { TabbedSections } from '@/ui/page/TabbedSections'
 import UserDirectory from '../directory/UserDirectory'
 
 export default function UsersHub() {

@@ -1,6 +1,6 @@
 import { Link } from 'react-router'
 import { useCanOpen } from '@/frame/navigation/useNavigation'
-import { Section } from '@/ui/Section'
+import { Section } from '@/ui/page/Section'
 import { ADMIN_TOOLS } from './adminTools'
 
 /** Leads to the tools that there are. */

@@ -1,5 +1,5 @@
 import { Overview } from '@/backoffice/frame/Overview'
-import { PageHeader } from '@/ui/PageHeader'
+import { PageHeader } from '@/ui/page/PageHeader'
 import { GlobalAnalytics } from './GlobalAnalytics'
 
 export default function AnalyticsPage() {

@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { Freshness, RefreshButton } from '@/backoffice/frame/Freshness'
 import { ReportChart } from '@/frame/output/ReportChart'
-import { LoadError } from '@/ui/LoadError'
-import { Section } from '@/ui/Section'
-import { Skeleton } from '@/ui/Skeleton'
+import { LoadError } from '@/ui/page/LoadError'
+import { Section } from '@/ui/page/Section'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { monthLabel, ownerSlice, platformGrowth } from './platformGrowth'
 
 const MINUTE_MS = 60_000

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { Section } from '@/ui/Section'
+import { Section } from '@/ui/page/Section'
 import { siteDomain } from './siteDomain'
 
 const META_EVENTS = import.meta.env.VITE_META_EVENTS_URL ?? 'https://business.facebook.com/events_manager2'

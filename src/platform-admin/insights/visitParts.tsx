@@ -1,8 +1,8 @@
 import type { ComponentType } from 'react'
 import { ReportChart } from '@/frame/output/ReportChart'
 import { count, day } from '@/shared/officeText'
-import { Section } from '@/ui/Section'
-import { StatCard, StatRow } from '@/ui/StatCard'
+import { StatCard, StatRow } from '@/ui/figures/StatCard'
+import { Section } from '@/ui/page/Section'
 import { isUntold, type TopRow, type VisitFigures } from './visits'
 
 export type VisitPart = ComponentType<{ figures: VisitFigures }>

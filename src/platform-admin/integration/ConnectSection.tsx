@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { Badge } from '@/ui/Badge'
-import { Section } from '@/ui/Section'
+import { Badge } from '@/ui/figures/Badge'
+import { Section } from '@/ui/page/Section'
 import { TqOnlinePairingCard } from './TqOnlinePairingCard'
 
 function Outside({ to, children }: { to: string; children: ReactNode }) {

@@ -1,5 +1,5 @@
 import { formatDistanceToNow } from 'date-fns'
-import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
+import { type DataColumn, DataTable, type RowOf } from '@/ui/dataTable/DataTable'
 import { linksOf } from './integration'
 
 type EntityLink = RowOf<typeof linksOf>

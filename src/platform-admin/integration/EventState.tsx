@@ -1,5 +1,5 @@
 import { titled } from '@/shared/capitals'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 
 const NEEDS: Record<string, 'now' | 'soon'> = {
   failed: 'now',

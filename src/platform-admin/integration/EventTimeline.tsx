@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { formatDistanceToNow } from 'date-fns'
 import { ArrowDownLeft, ArrowUpRight } from 'lucide-react'
-import { EmptyState } from '@/ui/EmptyState'
-import { LoadError } from '@/ui/LoadError'
-import { Skeleton } from '@/ui/Skeleton'
+import { EmptyState } from '@/ui/page/EmptyState'
+import { LoadError } from '@/ui/page/LoadError'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { EventState } from './EventState'
 import { newestEvents, whoIsMeant } from './integration'
 

@@ -1,7 +1,7 @@
 import { formatDistanceToNow } from 'date-fns'
 import { CircleCheck } from 'lucide-react'
 import { titled } from '@/shared/capitals'
-import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
+import { type DataColumn, DataTable, type RowOf } from '@/ui/dataTable/DataTable'
 import { EventState } from './EventState'
 import { faultsOf } from './integration'
 import { RefreshButton } from './RefreshButton'

@@ -1,6 +1,6 @@
 import type { FunctionInput } from '@/core/serverFunctions'
+import { notify } from '@/ui/layers/toast'
 import { useSave } from '@/ui/record/useSave'
-import { notify } from '@/ui/toast'
 import { sendNow } from './integration'
 
 const REFRESH = ['integration_events', 'integration_failures', 'integration_entity_links']

@@ -1,9 +1,9 @@
 import { useAuth } from '@/core/session/AuthProvider'
 import { z } from '@/shared/zod'
-import { FormField } from '@/ui/Form'
+import { FormField } from '@/ui/fields/Form'
+import { Textarea } from '@/ui/fields/Textarea'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Textarea } from '@/ui/Textarea'
 import { nameOf, sendDirectMessage } from './directMessage'
 import type { OnlinePerson } from './onlinePeople'
 

@@ -2,11 +2,18 @@ import { useQuery } from '@tanstack/react-query'
 import { Mail, Reply, Send } from 'lucide-react'
 import { dateTime } from '@/shared/officeText'
 import { cn } from '@/ui/cn'
-import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { EmptyState } from '@/ui/EmptyState'
-import { LoadError } from '@/ui/LoadError'
-import { Skeleton } from '@/ui/Skeleton'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { EmptyState } from '@/ui/page/EmptyState'
+import { LoadError } from '@/ui/page/LoadError'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { type Client, HISTORY_LENGTH, type HistoryMail, isReceived, mailHistory } from './clients'
 
 interface MailHistoryProps {

@@ -1,10 +1,10 @@
 import { saveRow } from '@/core/writes'
-import { FormField, FormSwitch } from '@/ui/Form'
-import { Input } from '@/ui/Input'
-import { NumberField } from '@/ui/NumberField'
+import { FormField, FormSwitch } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { NumberField } from '@/ui/fields/NumberField'
+import { Textarea } from '@/ui/fields/Textarea'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Textarea } from '@/ui/Textarea'
 import { NEW_TEMPLATE, type Template, templateSchema } from './templates'
 
 export function TemplateForm({ template }: { template: Template | null }) {

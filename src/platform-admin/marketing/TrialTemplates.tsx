@@ -4,16 +4,23 @@ import { useMemo, useState } from 'react'
 import { deleteRow, readRow } from '@/core/writes'
 import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { confirm } from '@/ui/confirm'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { PageHeader } from '@/ui/PageHeader'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { Switch } from '@/ui/fields/Switch'
+import { State } from '@/ui/figures/State'
+import { confirm } from '@/ui/layers/confirm'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
+import { PageHeader } from '@/ui/page/PageHeader'
 import { RecordDialog } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
 import { useSave } from '@/ui/record/useSave'
-import { State } from '@/ui/State'
-import { Switch } from '@/ui/Switch'
-import { notify } from '@/ui/toast'
 import { TemplateForm } from './TemplateForm'
 import { pauseOrResume, previewOf, sendNow, type Template, trialTemplates } from './templates'
 

@@ -1,5 +1,5 @@
 import { backendClient } from '@/core/backendClient'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 
 /** How many days ago somebody joined at most; 0 for whenever it was. */
 export const WINDOWS = [

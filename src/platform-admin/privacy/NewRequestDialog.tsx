@@ -1,11 +1,11 @@
 import { saveRow } from '@/core/writes'
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
+import { FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { Select } from '@/ui/fields/Select'
+import { Textarea } from '@/ui/fields/Textarea'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Select } from '@/ui/Select'
-import { Textarea } from '@/ui/Textarea'
 import { REQUEST_TYPES, requestSchema } from './privacy'
 
 interface NewRequestDialogProps {

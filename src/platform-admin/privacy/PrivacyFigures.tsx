@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { useLocation } from 'react-router'
 import { count, day } from '@/shared/officeText'
-import { CountCard } from '@/ui/CountCard'
-import { StatCard, StatRow } from '@/ui/StatCard'
+import { CountCard } from '@/ui/figures/CountCard'
+import { StatCard, StatRow } from '@/ui/figures/StatCard'
 import { type PrivacyFigures as Figures, privacyFigures } from './privacy'
 
 function noteOf(config: Figures['config']) {

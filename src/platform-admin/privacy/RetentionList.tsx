@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
 import type { Row } from '@/core/writes'
 import { count, day } from '@/shared/officeText'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { State } from '@/ui/State'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
 import { retentionOf } from './privacy'
 
 const COLUMNS: DataColumn<Row<'data_retention_policies'>>[] = [

@@ -1,8 +1,8 @@
 import { dateTime } from '@/shared/officeText'
-import { confirm } from '@/ui/confirm'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
+import { confirm } from '@/ui/layers/confirm'
 import { useSave } from '@/ui/record/useSave'
-import { State } from '@/ui/State'
 import { cancelForcedUpdate, type ForcedUpdate, forcedUpdates } from './releases'
 
 function scopeOf({ terminal, branch, company }: ForcedUpdate): string {

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { Button } from '@/ui/Button'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { State } from '@/ui/State'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
 import { ago, useMinutes } from '../support/ago'
 import { type DesktopTerminal, desktopTerminals } from './releases'
 

@@ -1,7 +1,7 @@
 import { dateTime } from '@/shared/officeText'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
 import type { DataFilter } from '@/ui/dataTable/filters'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 import { type UpdateEvent, updateEvents } from './releases'
 
 const COLUMNS: DataColumn<UpdateEvent>[] = [

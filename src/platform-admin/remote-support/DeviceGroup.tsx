@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { DEVICE_TYPE_META, type SupportDeviceType } from '@/core/support/remoteSupport'
 import { count } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { Card } from '@/ui/Card'
+import { Card } from '@/ui/page/Card'
 import type { OnlineDevice } from './onlineDevices'
 
 /** Nobody looks through thousands of tills: whoever seeks one types its name. */

@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { ShieldAlert } from 'lucide-react'
-import { Badge } from '@/ui/Badge'
-import { DialogBody, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { LoadError } from '@/ui/LoadError'
+import { Badge } from '@/ui/figures/Badge'
+import { DialogBody, DialogDescription, DialogHeader, DialogTitle } from '@/ui/layers/Dialog'
+import { LoadError } from '@/ui/page/LoadError'
 import { inputsOf, type MirrorSession } from './mirrorHistory'
 
 export function InputAudit({ session }: { session: MirrorSession }) {

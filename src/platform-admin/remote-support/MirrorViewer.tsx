@@ -1,8 +1,10 @@
 import { Eye, MousePointer2, ShieldAlert, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { count } from '@/shared/officeText'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
+import { Label } from '@/ui/fields/Label'
+import { Switch } from '@/ui/fields/Switch'
+import { Badge } from '@/ui/figures/Badge'
 import {
   Dialog,
   DialogBody,
@@ -11,10 +13,8 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Label } from '@/ui/Label'
-import { Switch } from '@/ui/Switch'
-import { notify } from '@/ui/toast'
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
 import { type MirrorState, NOTHING_YET, watchMirror } from './mirror'
 import type { SupportSession } from './supportSessions'
 

@@ -1,9 +1,9 @@
 import { Eye, Monitor, X } from 'lucide-react'
 import { useCallback } from 'react'
-import { Alert } from '@/ui/Alert'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { Card, CardAction, CardContent, CardDescription, CardHeader, CardTitle } from '@/ui/Card'
+import { Badge } from '@/ui/figures/Badge'
+import { Alert } from '@/ui/page/Alert'
+import { Card, CardAction, CardContent, CardDescription, CardHeader, CardTitle } from '@/ui/page/Card'
 import type { ScreenView } from './useScreenView'
 
 const WORDS = {

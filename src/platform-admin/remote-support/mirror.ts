@@ -14,7 +14,7 @@ import {
   watchOtherSide,
 } from '@/core/support/remoteSupport'
 import { failureText } from '@/shared/failures/failures'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { inputLog } from './inputLog'
 import { type MirrorPlayer, type PageEvent, playMirror } from './mirrorPlayer'
 import { buildRemoteSelector } from './remoteSelector'

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import type { OnlineDevice } from './onlineDevices'
 import { watchScreen } from './screenView'
 import { endSession, openSession, type SupportAgent } from './supportSessions'

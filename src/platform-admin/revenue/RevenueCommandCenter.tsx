@@ -1,6 +1,6 @@
 import { ReportActions } from '@/frame/output/ReportActions'
-import { PageHeader } from '@/ui/PageHeader'
-import { TabbedSections } from '@/ui/TabbedSections'
+import { PageHeader } from '@/ui/page/PageHeader'
+import { TabbedSections } from '@/ui/page/TabbedSections'
 import { RevenueOverview } from './RevenueOverview'
 import { SubscriptionHealth } from './SubscriptionHealth'
 import { TopUpsellOpportunities } from './TopUpsellOpportunities'

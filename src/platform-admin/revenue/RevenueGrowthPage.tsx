@@ -1,5 +1,5 @@
-import { PageHeader } from '@/ui/PageHeader'
-import { TabbedSections } from '@/ui/TabbedSections'
+import { PageHeader } from '@/ui/page/PageHeader'
+import { TabbedSections } from '@/ui/page/TabbedSections'
 import { LEADS_AWAY, useAddress } from '@/ui/useAddress'
 import { RevenueCommandCenter } from './RevenueCommandCenter'
 import { UpsellEngine } from './UpsellEngine'

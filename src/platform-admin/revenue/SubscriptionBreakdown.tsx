@@ -1,10 +1,17 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
 import { count, day, money } from '@/shared/officeText'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { FactRow } from '@/ui/Facts'
-import { State } from '@/ui/State'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { FactRow } from '@/ui/page/Facts'
 import {
   BREAKDOWNS,
   type Breakdown,

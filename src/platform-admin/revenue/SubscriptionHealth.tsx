@@ -2,8 +2,8 @@ import { useQuery } from '@tanstack/react-query'
 import { PaperFigures } from '@/frame/output/PaperFigures'
 import { ReportChart } from '@/frame/output/ReportChart'
 import { count } from '@/shared/officeText'
-import { LoadError } from '@/ui/LoadError'
-import { Section } from '@/ui/Section'
+import { LoadError } from '@/ui/page/LoadError'
+import { Section } from '@/ui/page/Section'
 import { STATES, subscriptionHealth } from './revenue'
 
 const CHART = { type: 'pie', nameKey: 'name', valueKey: 'clients', height: 250 } as const

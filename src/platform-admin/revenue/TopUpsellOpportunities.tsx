@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { titled } from '@/shared/capitals'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Section } from '@/ui/Section'
-import { State } from '@/ui/State'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
+import { Section } from '@/ui/page/Section'
 import { type Opportunity, topOpportunities, urgencyOf } from './upsell'
 
 const COLUMNS: DataColumn<Opportunity>[] = [

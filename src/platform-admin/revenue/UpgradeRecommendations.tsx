@@ -1,9 +1,9 @@
 import { titled } from '@/shared/capitals'
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
 import { useSave } from '@/ui/record/useSave'
-import { State } from '@/ui/State'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { type Opportunity, opportunities, settleOpportunity, urgencyOf } from './upsell'
 

@@ -1,5 +1,5 @@
 import { lazy, Suspense } from 'react'
-import { TabbedSections } from '@/ui/TabbedSections'
+import { TabbedSections } from '@/ui/page/TabbedSections'
 import { UpgradeRecommendations } from './UpgradeRecommendations'
 import { UsageSignals } from './UsageSignals'
 

@@ -1,7 +1,7 @@
 import { titled } from '@/shared/capitals'
 import { dateTime, figure, percent } from '@/shared/officeText'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { State } from '@/ui/State'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
 import { needsOf, type UsageSignal, usageSignals } from './upsell'
 
 const COLUMNS: DataColumn<UsageSignal>[] = [

@@ -1,6 +1,6 @@
 import { Clock, Loader2 } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { Progress } from '@/ui/Progress'
+import { Progress } from '@/ui/figures/Progress'
 import { elapsedText } from './useElapsed'
 
 interface RunProgressProps {

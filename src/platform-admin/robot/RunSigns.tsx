@@ -1,6 +1,6 @@
 import { CircleCheck, CircleX, type LucideIcon, TriangleAlert, Wrench } from 'lucide-react'
-import { Badge, type BadgeVariant } from '@/ui/Badge'
 import { cn } from '@/ui/cn'
+import { Badge, type BadgeVariant } from '@/ui/figures/Badge'
 
 type Sign = { Icon: LucideIcon; colour: string; label: string }
 

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { Sprout } from 'lucide-react'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { confirm } from '@/ui/confirm'
+import { confirm } from '@/ui/layers/confirm'
 import { useSave } from '@/ui/record/useSave'
 import { allowSeeding, robotSeeding } from './seeding'
 

@@ -1,8 +1,8 @@
 import { callServerFunction } from '@/core/serverFunctions'
 import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
-import { confirm } from '@/ui/confirm'
-import { notify } from '@/ui/toast'
+import { confirm } from '@/ui/layers/confirm'
+import { notify } from '@/ui/layers/toast'
 
 const REFUSAL_MS = 8_000
 

@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { useMemo, useState } from 'react'
 import { count, dateTime } from '@/shared/officeText'
-import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
-import { LoadError } from '@/ui/LoadError'
-import { Section } from '@/ui/Section'
-import { Skeleton } from '@/ui/Skeleton'
-import { State } from '@/ui/State'
+import { type DataColumn, type DataFilter, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
+import { LoadError } from '@/ui/page/LoadError'
+import { Section } from '@/ui/page/Section'
+import { Skeleton } from '@/ui/page/Skeleton'
 import {
   AI_BILLING_LOOKBACK_DAYS,
   aiBilling,

@@ -1,7 +1,14 @@
 import { useMemo } from 'react'
 import { count } from '@/shared/officeText'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
 import { type AiCall, callsOf, type Drill, featureLabel, NO_TENANT, tenantName } from './aiUsage'
 
 const COLUMNS: DataColumn<AiCall>[] = [

@@ -2,9 +2,9 @@ import { ShieldCheck } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { titled } from '@/shared/capitals'
 import { dateTime } from '@/shared/officeText'
-import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
+import { type DataColumn, type DataFilter, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
 import { useSave } from '@/ui/record/useSave'
-import { State } from '@/ui/State'
 import { metAt } from '../errors/metAt'
 import {
   type Attempt,

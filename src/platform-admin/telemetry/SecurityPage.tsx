@@ -1,4 +1,4 @@
-import { PageHeader } from '@/ui/PageHeader'
+import { PageHeader } from '@/ui/page/PageHeader'
 import { SecurityWatchdog } from './SecurityWatchdog'
 import { SmsBalanceCard } from './SmsBalanceCard'
 

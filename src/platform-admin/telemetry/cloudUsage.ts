@@ -1,5 +1,5 @@
 import { backendClient } from '@/core/backendClient'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 
 export interface Job {
   id: string

@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import type { Tables } from '@/core/database.types'
 import { reachedRow, updateExpected } from '@/core/writes'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 
 export const incidents = () =>
   backendClient

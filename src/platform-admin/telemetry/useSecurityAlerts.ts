@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { backendClient } from '@/core/backendClient'
 import type { Tables } from '@/core/database.types'
 import { getAlertAudioContext } from '@/shared/alertAudio'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { failureAlert, gather, incidentAlert } from './security'
 
 const TABLES = ['security_incidents', 'blocked_ips', 'login_attempts'] as const

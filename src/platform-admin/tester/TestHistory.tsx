@@ -3,9 +3,16 @@ import { deleteRow } from '@/core/writes'
 import { counted } from '@/shared/counted'
 import { count, dateTime } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { confirm } from '@/ui/confirm'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { confirm } from '@/ui/layers/confirm'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
 import { useSave } from '@/ui/record/useSave'
 import { ago } from '../support/ago'
 import { deleteRunsUntil, reportOf, runName, type TestRun, testRuns } from './aiTests'

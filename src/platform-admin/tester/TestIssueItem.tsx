@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { titled } from '@/shared/capitals'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 import type { TestIssue } from './aiTests'
 
 const NEEDS: Record<string, 'now' | 'soon'> = { critical: 'now', high: 'now', medium: 'soon' }

@@ -1,5 +1,5 @@
 import { count } from '@/shared/officeText'
-import { Section } from '@/ui/Section'
+import { Section } from '@/ui/page/Section'
 import type { TestReport } from './aiTests'
 import { TestIssueItem } from './TestIssueItem'
 

@@ -9,8 +9,8 @@ import { dateTime, day } from '@/shared/officeText'
 import { compareVersions } from '@/shared/versions'
 import type { Drawer, Shift } from '@/terminal/cashup/drawer'
 import { shellVersionOf } from '@/terminal/device/terminalReport'
-import { Alert } from '@/ui/Alert'
-import { DidYouKnowTip } from '@/ui/DidYouKnowTip'
+import { Alert } from '@/ui/page/Alert'
+import { DidYouKnowTip } from '@/ui/page/DidYouKnowTip'
 import { windowOfShift } from './missedDays'
 
 const HEADINGS: Record<Exclude<TradingWindowStatus['level'], 'ok'>, string> = {

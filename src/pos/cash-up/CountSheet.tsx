@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { cn } from '@/ui/cn'
-import { Dialog, DialogContent, DialogTitle } from '@/ui/Dialog'
+import { Dialog, DialogContent, DialogTitle } from '@/ui/layers/Dialog'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { WHOLE } from '../payment/sheet'
 

@@ -2,14 +2,14 @@ import { TriangleAlert } from 'lucide-react'
 import { formatHoursOpen } from '@/dayend/tradingWindow'
 import { money } from '@/shared/officeText'
 import { allowedBy } from '@/terminal/session/posAudit'
+import { Button } from '@/ui/Button'
 import {
   AlertDialog,
   AlertDialogContent,
   AlertDialogDescription,
   AlertDialogHeader,
   AlertDialogTitle,
-} from '@/ui/AlertDialog'
-import { Button } from '@/ui/Button'
+} from '@/ui/layers/AlertDialog'
 import { auditAtTill } from '../till/tillAudit'
 import { useTill, useTillDialog } from '../till/useTill'
 import type { MissedDaysDecision } from './missedDays'

@@ -1,8 +1,8 @@
 import { Keyboard } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '@/ui/Button'
-import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
-import { Textarea } from '@/ui/Textarea'
+import { Textarea } from '@/ui/fields/Textarea'
+import { OnScreenKeyboardDialog } from '@/ui/touch/OnScreenKeyboardDialog'
 
 interface NotesFieldProps {
   value: string

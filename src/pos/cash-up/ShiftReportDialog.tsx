@@ -9,13 +9,20 @@ import { printSlip } from '@/printing/slips/printSlip'
 import { clockTime } from '@/shared/clockTime'
 import { dateTime, money } from '@/shared/officeText'
 import { readDrawer } from '@/terminal/cashup/drawer'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { EmptyState } from '@/ui/EmptyState'
-import { LoadError } from '@/ui/LoadError'
-import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
-import { notify } from '@/ui/toast'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
+import { Alert } from '@/ui/page/Alert'
+import { EmptyState } from '@/ui/page/EmptyState'
+import { LoadError } from '@/ui/page/LoadError'
+import { Tabs, TabsList, TabsTrigger } from '@/ui/page/Tabs'
 import { SHEET } from '../payment/sheet'
 import { useTill, useTillDialog, useTillState } from '../till/useTill'
 import { startCashUp } from './cashUp'

@@ -1,14 +1,16 @@
 import { useState } from 'react'
+
 import { money } from '@/shared/officeText'
+import { Button } from '@/ui/Button'
+import { cn } from '@/ui/cn'
+
 import {
   AlertDialog,
   AlertDialogContent,
   AlertDialogDescription,
   AlertDialogHeader,
   AlertDialogTitle,
-} from '@/ui/AlertDialog'
-import { Button } from '@/ui/Button'
-import { cn } from '@/ui/cn'
+} from '@/ui/layers/AlertDialog'
 import { useTill, useTillDialog } from '../till/useTill'
 import { countDrawer, openNewShift } from './cashUp'
 import { combinedDays } from './combinedDays'

@@ -6,7 +6,7 @@ import { readDrawer } from '@/terminal/cashup/drawer'
 import { drainAll } from '@/terminal/queue/drainAll'
 import { newDevice, signInTerminal } from '@/testing/device'
 import { till as line } from '@/testing/tillClient'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { asker, newSale, openShop, type Shop } from '../../../backend/functions/sync-terminal-data/fixtures'
 import { type Backend, clientFor, newPerson, startTestBackend } from '../../../backend/testing'
 import { testTill } from '../till/testTill'
@@ -29,8 +29,8 @@ vi.mock('@/printing/drawer/openCashDrawer', () => ({ openCashDrawer: async () =>
 vi.mock('@/printing/slips/printSlip', () => ({ printSlip: async (slip: Slip) => void printed.push(slip) }))
 /** What had been printed when the till was left. */
 const left: number[] = []
-vi.mock('../till/leaveTill', () => ({ leaveTill: async () => void left.push(printed.length) }))
-vi.mock('@/ui/toast', () => {
+vi.mock('../till/gates/leaveTill', () => ({ leaveTill: async () => void left.push(printed.length) }))
+vi.mock('@/ui/layers/toast', () => {
   const say = vi.fn()
   return { notify: Object.assign(say, { error: say, success: say, info: say, warning: say }) }
 })

@@ -7,7 +7,7 @@ import { printSlip } from '@/printing/slips/printSlip'
 import { loadTemplate } from '@/printing/templates/loadTemplate'
 import { defaultTemplate, type SlipTemplate } from '@/printing/templates/slipTemplates'
 import { withTimeout } from '@/shared/withTimeout'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import type { Till } from '../till/till'
 import { type ZSlipInput, zSlip } from './zSlip'
 

@@ -1,6 +1,6 @@
 import { isShiftCounted } from '@/dayend/terminalShiftClosures'
 import type { Shift } from '@/terminal/cashup/drawer'
-import { checkCashSession } from '../till/cashSession'
+import { checkCashSession } from '../till/gates/cashSession'
 import type { Till } from '../till/till'
 
 /**

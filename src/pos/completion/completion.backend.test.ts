@@ -16,7 +16,7 @@ import {
   takeWallets,
   trustDevice,
 } from '../../../backend/testing'
-import { clearPatron } from '../till/saleOperations'
+import { clearPatron } from '../till/selling/saleOperations'
 import { testTill } from '../till/testTill'
 import type { SaleSlice, Till } from '../till/till'
 
@@ -37,7 +37,7 @@ vi.mock('@/core/backendClient', () => ({
     return backend.anonKey
   },
 }))
-vi.mock('@/ui/toast', () => {
+vi.mock('@/ui/layers/toast', () => {
   const say = (text: string) => void toasts.push(text)
   return { notify: Object.assign(say, { error: say, warning: say, success: say, info: say, dismiss() {} }) }
 })

@@ -1,6 +1,6 @@
 import { forgetWhoSetsUp, whoSetsUp } from '@/frame/onboarding/whoSetsUp'
-import { notify } from '@/ui/toast'
-import { returnToSetup } from '../till/exits'
+import { notify } from '@/ui/layers/toast'
+import { returnToSetup } from '../till/gates/exits'
 import type { Till } from '../till/till'
 
 /** Somebody may be counting the change when it appears. */

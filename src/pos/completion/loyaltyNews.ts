@@ -1,5 +1,5 @@
 import { amountDue } from '@/sale/tender'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import type { AcceptedSale, SaleResult } from './acceptedSale'
 
 interface SpendTier {

@@ -10,7 +10,7 @@ import { testTill } from '../till/testTill'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 const notices = vi.hoisted(() => [] as (string | undefined)[])
-vi.mock('@/ui/toast', () => {
+vi.mock('@/ui/layers/toast', () => {
   const say = (_: string, options?: { description: string }) => void notices.push(options?.description)
   return { notify: Object.assign(say, { error: say, warning: say, success: say, info: say, dismiss() {} }) }
 })

@@ -4,7 +4,7 @@ import { loadCachedKitchenPrinters } from '@/printing/branchPrinters'
 import { reportPrintIssue, reportSlips } from '@/printing/kitchen/reportPrintIssue'
 import { routeKitchenTicket } from '@/printing/kitchen/routeKitchenTicket'
 import type { KitchenTicket } from '@/sale/kitchenTicket'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 
 /** Without a line the receipt printer stands in for the kitchen's, and a butchery has no kitchen. */
 export const hasKitchen = (branchId: string): boolean =>

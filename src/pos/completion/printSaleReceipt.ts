@@ -6,7 +6,7 @@ import type { QueuedSale } from '@/device/queue/queueRecords'
 import { printReceipt, printReceiptViaBrowser } from '@/printing/receipts/printReceipt'
 import type { ReceiptData } from '@/sale/receiptData'
 import { withTimeout } from '@/shared/withTimeout'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import type { AcceptedSale, SaleResult } from './acceptedSale'
 
 /** Without a network a printer that is slow is still the only one. */

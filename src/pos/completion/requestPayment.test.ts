@@ -5,7 +5,7 @@ import type { DialogName } from '../till/till'
 import { requestPayment } from './requestPayment'
 
 const toasts: string[] = []
-vi.mock('@/ui/toast', () => ({ notify: { error: (text: string) => void toasts.push(text) } }))
+vi.mock('@/ui/layers/toast', () => ({ notify: { error: (text: string) => void toasts.push(text) } }))
 
 beforeEach(() => {
   localStorage.clear()

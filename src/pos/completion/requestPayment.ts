@@ -1,7 +1,7 @@
 import { showProblem } from '@/auth/problem'
 import { readTerminalSettings } from '@/device/settings/terminalSettings'
 import type { CartLine } from '@/sale/cart/cartLine'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { serialLines, type TrackingModes, unpickedLines } from '../lines/trackedLines'
 import { refreshOrder } from '../open-orders/refreshOrder'
 import type { Till } from '../till/till'

@@ -1,6 +1,6 @@
 import { CHARGE_MESSAGE } from '@/sale/cart/cart'
 import type { SaleSnapshot } from '@/sale/saleSnapshot'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import type { Till } from '../till/till'
 
 /** What is being paid, as it stands now. Throws when there is nothing to pay. */

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { CHARGE_MESSAGE } from '@/sale/cart/cart'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { tellChange, tellSaleDone } from './tellChange'
 
 const shown = () => notify.getToasts().map((message) => Object.values({ ...message }).join(' '))

@@ -2,7 +2,7 @@ import { CHARGE_MESSAGE } from '@/sale/cart/cart'
 import type { SaleSnapshot } from '@/sale/saleSnapshot'
 import { amountDue } from '@/sale/tender'
 import { money } from '@/shared/officeText'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 
 /** Notes and coins are counted out by it, from a drawer that has only now sprung open. */
 const CHANGE_SHOWN_MS = 15_000

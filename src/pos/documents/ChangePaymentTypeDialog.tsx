@@ -1,9 +1,8 @@
 import { useState } from 'react'
 import { money } from '@/shared/officeText'
 import { ReasonField } from '@/terminal/pastDay/ReasonField'
-import { Alert } from '@/ui/Alert'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
+import { Badge } from '@/ui/figures/Badge'
 import {
   Dialog,
   DialogBody,
@@ -12,7 +11,8 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
+} from '@/ui/layers/Dialog'
+import { Alert } from '@/ui/page/Alert'
 import { useTill, useTillDialog } from '../till/useTill'
 import { PAYMENT_ICONS } from './PaymentMethod'
 import {

@@ -3,11 +3,18 @@ import { FileText } from 'lucide-react'
 import { useState } from 'react'
 import type { SelectedPatron } from '@/sale/saleSnapshot'
 import { dateTime, day, money } from '@/shared/officeText'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { EmptyState } from '@/ui/EmptyState'
-import { Skeleton } from '@/ui/Skeleton'
+import { Badge } from '@/ui/figures/Badge'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { EmptyState } from '@/ui/page/EmptyState'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { SearchBox } from '../grid/SearchRow'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { useTill, useTillDialog, useTillState } from '../till/useTill'

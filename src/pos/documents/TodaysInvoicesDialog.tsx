@@ -2,10 +2,17 @@ import { Receipt } from 'lucide-react'
 import { type KeyboardEvent, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { sastDateString } from '@/shared/tradingDay'
-import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { EmptyState } from '@/ui/EmptyState'
-import { Skeleton } from '@/ui/Skeleton'
-import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { EmptyState } from '@/ui/page/EmptyState'
+import { Skeleton } from '@/ui/page/Skeleton'
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/page/Tabs'
 import { useTill, useTillDialog, useTillState } from '../till/useTill'
 import { findAll, findOnDevice } from './deviceSales'
 import type { FoundSale } from './findSales'

@@ -1,7 +1,7 @@
 import { WifiOff } from 'lucide-react'
 import { isWithoutLine } from '@/device/queue/uploadErrors'
-import { EmptyState } from '@/ui/EmptyState'
-import { LoadError } from '@/ui/LoadError'
+import { EmptyState } from '@/ui/page/EmptyState'
+import { LoadError } from '@/ui/page/LoadError'
 
 interface UnreadProps {
   /** "The quotes", as the beginning of a sentence. */

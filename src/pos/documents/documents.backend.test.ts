@@ -31,7 +31,7 @@ vi.mock('../till/fullscreen', () => ({ exitTillFullscreen: async () => {} }))
 vi.mock('@/printing/receipts/printReceipt', () => ({
   printReceipt: async (receipt: ReceiptData) => void printed.push(receipt),
 }))
-vi.mock('@/ui/toast', () => import('@/testing/toasts'))
+vi.mock('@/ui/layers/toast', () => import('@/testing/toasts'))
 
 let backend: Backend
 let tenant: Tenant

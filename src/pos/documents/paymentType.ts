@@ -3,7 +3,7 @@ import { ServerFunctionError } from '@/core/serverFunctions'
 import { pullSalesDelta } from '@/device/history/pullSalesHistory'
 import { type ActionFields, askAtTill } from '@/device/terminalProxy'
 import { failureText } from '@/shared/failures/failures'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import type { Till } from '../till/till'
 
 export type PaymentType = ActionFields<'change_payment_type'>['method']

@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { clockTime } from '@/shared/clockTime'
 import { fulfilmentText } from '@/shared/fulfilmentText'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Input } from '@/ui/Input'
+import { Input } from '@/ui/fields/Input'
+import { Badge } from '@/ui/figures/Badge'
 import {
   type ExternalOrderAction,
   type ExternalOrderState,

@@ -5,7 +5,7 @@ import { getTerminalAuth } from '@/device/terminalAuth'
 import { type ActionReply, askForBranch } from '@/device/terminalProxy'
 import type { CartLine } from '@/sale/cart/cartLine'
 import { backendNow } from '@/shared/backendClock'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { playOverdueAlarm } from '../alertSounds'
 import { EXTERNAL_ORDER_POLL_MS } from './externalOrders'
 import {

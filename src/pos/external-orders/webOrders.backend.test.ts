@@ -12,7 +12,7 @@ import { type Backend, startTestBackend, type Tenant } from '../../../backend/te
 import { settleSale } from '../completion/settleSale'
 import { acceptPayment } from '../completion/submitPayment'
 import { readOrdersOfBranch } from '../held/heldOrders'
-import { discardSale } from '../till/saleOperations'
+import { discardSale } from '../till/selling/saleOperations'
 import { tillOf } from '../till/testTill'
 import type { Till } from '../till/till'
 import { loadWebOrder } from './webOrders'
@@ -23,7 +23,7 @@ vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 vi.mock('@/core/connectivity/patience', () => import('@/testing/patientCashier'))
 vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => navigator.onLine }))
 vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {} }))
-vi.mock('@/ui/toast', () => import('@/testing/toasts'))
+vi.mock('@/ui/layers/toast', () => import('@/testing/toasts'))
 const kitchen = vi.hoisted(() => ({ dishes: [] as string[] }))
 vi.mock('@/printing/kitchen/routeKitchenTicket', () => ({
   async routeKitchenTicket(items: { productName: string }[]) {

@@ -2,13 +2,20 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { readOfflineRoster } from '@/device/staff/offlineRoster'
 import { TableName } from '@/floor/drawing/TableName'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
-import { LoadError } from '@/ui/LoadError'
-import { Select } from '@/ui/Select'
-import { Skeleton } from '@/ui/Skeleton'
+import { Field } from '@/ui/fields/Field'
+import { Select } from '@/ui/fields/Select'
+import { Badge } from '@/ui/figures/Badge'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { LoadError } from '@/ui/page/LoadError'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { byNumber, type FloorTable, isFree, useFloor } from './floor'
 

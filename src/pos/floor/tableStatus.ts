@@ -1,5 +1,5 @@
 import { backendNow } from '@/shared/backendClock'
-import type { BadgeVariant } from '@/ui/Badge'
+import type { BadgeVariant } from '@/ui/figures/Badge'
 
 /** What the legend of the floor explains, in its order. */
 export const TABLE_STATUS_LABELS = {

@@ -3,7 +3,7 @@ import { type CSSProperties, type MouseEvent, memo, useDeferredValue, useRef } f
 import { perUnit, typedUnitOf } from '@/sale/cart/typedQuantity'
 import { money } from '@/shared/officeText'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
-import { fastTapHandlers } from '@/ui/fastTap'
+import { fastTapHandlers } from '@/ui/touch/fastTap'
 import { ProductTileImage } from '../catalogue/ProductTileImage'
 import type { Combo } from './combos'
 import { filledWith, tonedWith } from './tileColours'

@@ -1,7 +1,7 @@
 import { ScanBarcode } from 'lucide-react'
 import { useState } from 'react'
 import { normalizeBarcode } from '@/shared/barcodes'
-import { Input } from '@/ui/Input'
+import { Input } from '@/ui/fields/Input'
 import { playNotSoldSound } from '../alertSounds'
 
 interface ScanBoxProps {

@@ -5,6 +5,7 @@ import { normalizeBarcode } from '@/shared/barcodes'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { posAudit } from '@/terminal/session/posAudit'
 import { Button } from '@/ui/Button'
+import { Input } from '@/ui/fields/Input'
 import {
   Dialog,
   DialogBody,
@@ -13,8 +14,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Input } from '@/ui/Input'
+} from '@/ui/layers/Dialog'
 import { playNotSoldSound } from '../alertSounds'
 import type { Allowance } from '../till/tillRights'
 import type { BarcodeMatch } from './findByBarcode'

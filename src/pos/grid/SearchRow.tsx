@@ -11,8 +11,8 @@ import {
 import type { SortMode } from '@/terminal/catalogue/catalogueView'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Input } from '@/ui/Input'
-import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
+import { Input } from '@/ui/fields/Input'
+import { OnScreenKeyboardDialog } from '@/ui/touch/OnScreenKeyboardDialog'
 import { SEARCH_PAUSE_MS } from '../catalogue/productGrid'
 import { SCANS_PASS_THROUGH } from './useScannerKeys'
 

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { Skeleton } from '@/ui/Skeleton'
+import { Alert } from '@/ui/page/Alert'
+import { Skeleton } from '@/ui/page/Skeleton'
 import type { HeldOrder } from './heldOrders'
 
 export interface CardActions {

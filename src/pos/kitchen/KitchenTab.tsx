@@ -1,6 +1,6 @@
 import type { CartLine } from '@/sale/cart/cartLine'
 import { quantityText } from '@/sale/cart/typedQuantity'
-import { Badge } from '@/ui/Badge'
+import { Badge } from '@/ui/figures/Badge'
 
 /** What the kitchen knows of the order. */
 export function KitchenTab({ cart }: { cart: CartLine[] }) {

@@ -2,7 +2,7 @@ import { reportSlips } from '@/printing/kitchen/reportPrintIssue'
 import { routeKitchenTicket } from '@/printing/kitchen/routeKitchenTicket'
 import type { KitchenTicket } from '@/sale/kitchenTicket'
 import { failureText } from '@/shared/failures/failures'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 
 /** Prints a round where it is prepared. Tells of what didn't come out, and how many slips did; never fails. */
 export async function printRound(

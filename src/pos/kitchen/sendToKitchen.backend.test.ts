@@ -29,7 +29,7 @@ vi.mock('@/printing/kitchen/routeKitchenTicket', () => ({
     return { printed: 1, skipped: 0, errors: [] }
   },
 }))
-vi.mock('@/ui/toast', () => {
+vi.mock('@/ui/layers/toast', () => {
   const say = (text: string) => void toasts.push(text)
   return {
     notify: Object.assign(say, {

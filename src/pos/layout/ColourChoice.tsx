@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { cn } from '@/ui/cn'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
 import { BUTTON_COLOURS } from '../buttons/buttonIcons'
 import { filledWith } from '../grid/tileColours'
 

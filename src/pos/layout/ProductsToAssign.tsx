@@ -1,9 +1,9 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { money } from '@/shared/officeText'
-import { Checkbox } from '@/ui/Checkbox'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
+import { Checkbox } from '@/ui/fields/Checkbox'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
 import { useSave } from '@/ui/record/useSave'
 import { assignProduct, MOST_FOUND, productsToAssignQuery, TILE_QUERIES } from './posLayout'
 

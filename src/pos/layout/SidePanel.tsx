@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { Dialog, DialogBody, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { CARD } from '@/ui/ground'
-import { SheetContent } from '@/ui/Sheet'
+import { Dialog, DialogBody, DialogHeader, DialogTitle } from '@/ui/layers/Dialog'
+import { SheetContent } from '@/ui/layers/Sheet'
 import { useMediaQuery } from '@/ui/useMediaQuery'
 
 /** Beside what they belong to, properties have room from here on. */

@@ -1,6 +1,6 @@
 import { groupBy } from '@/shared/groupBy'
 import { withDescendants } from '@/terminal/catalogue/catalogueView'
-import type { Question } from '@/ui/confirm'
+import type { Question } from '@/ui/layers/confirm'
 import type { Department } from './posLayout'
 
 export interface ListedDepartment {

@@ -4,7 +4,7 @@ import { RowChangedError } from '@/core/writes'
 import { failureText } from '@/shared/failures/failures'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { sortCatalogue } from '@/terminal/catalogue/catalogueView'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { saveTiles, TILE_QUERIES, type tilesQuery } from './posLayout'
 import { type MovedTile, placesFor, type Rearrange, withPlaces } from './tileOrder'
 

@@ -3,11 +3,18 @@ import { useState } from 'react'
 import { roundCents } from '@/shared/money'
 import { money } from '@/shared/officeText'
 import { pickRange } from '@/shared/pickRange'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { ErrorState } from '@/ui/ErrorState'
-import { Skeleton } from '@/ui/Skeleton'
+import { Badge } from '@/ui/figures/Badge'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { ErrorState } from '@/ui/page/ErrorState'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { Adjustment } from './Adjustment'
 import { ChoiceTile } from './ChoiceTile'
 import { type ComboPick, type ComboPicks, hasEnough, picksAtFirst, picksOf, useComboGroups } from './combos'

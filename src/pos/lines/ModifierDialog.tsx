@@ -4,6 +4,7 @@ import { useEffect, useRef, useState } from 'react'
 import { roundCents } from '@/shared/money'
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
+import { Textarea } from '@/ui/fields/Textarea'
 import {
   Dialog,
   DialogBody,
@@ -12,8 +13,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Textarea } from '@/ui/Textarea'
+} from '@/ui/layers/Dialog'
 import { ChoiceTile } from './ChoiceTile'
 import { ModifierGroupSection } from './ModifierGroupSection'
 import {

@@ -1,8 +1,8 @@
 import { Check, Minus, Plus } from 'lucide-react'
 import { pickRange } from '@/shared/pickRange'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
+import { Badge } from '@/ui/figures/Badge'
 import { Adjustment } from './Adjustment'
 import { ChoiceTile } from './ChoiceTile'
 import {

@@ -4,7 +4,7 @@ import { useRef, useState } from 'react'
 import { clearProblem, showProblem } from '@/auth/problem'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/layers/Dialog'
 import { SerialUnits } from './SerialUnits'
 import {
   isComplete,

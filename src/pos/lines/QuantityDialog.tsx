@@ -5,10 +5,17 @@ import { perUnit, quantityText, type TypedUnit } from '@/sale/cart/typedQuantity
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Input } from '@/ui/Input'
-import { Label } from '@/ui/Label'
-import { LargeAmount } from '@/ui/LargeAmount'
+import { Input } from '@/ui/fields/Input'
+import { Label } from '@/ui/fields/Label'
+import { LargeAmount } from '@/ui/figures/LargeAmount'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { GRAMS, isAmount } from '../payment/amounts'
 import { NumericKeypad, PAD_BESIDE } from '../payment/NumericKeypad'

@@ -1,6 +1,6 @@
 import { Hash } from 'lucide-react'
-import { ErrorState } from '@/ui/ErrorState'
-import { Input } from '@/ui/Input'
+import { Input } from '@/ui/fields/Input'
+import { ErrorState } from '@/ui/page/ErrorState'
 import { ChoiceTile } from './ChoiceTile'
 import { labelOf, matching, type SerialNeed, type StockUnit } from './serials'
 

@@ -1,7 +1,7 @@
 import { Package } from 'lucide-react'
 import { useEffect, useRef } from 'react'
 import { money } from '@/shared/officeText'
-import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/layers/Dialog'
 import { type ChosenUnit, plainItem, unitsOf, useSellUnits } from './sellUnits'
 
 interface UnitPickerDialogProps {

@@ -4,13 +4,20 @@ import { useOnline } from '@/core/connectivity/useOnline'
 import { counted } from '@/shared/counted'
 import { roundCents } from '@/shared/money'
 import { money } from '@/shared/officeText'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { confirm } from '@/ui/confirm'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { EmptyState } from '@/ui/EmptyState'
-import { Skeleton } from '@/ui/Skeleton'
+import { Badge } from '@/ui/figures/Badge'
+import { confirm } from '@/ui/layers/confirm'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { EmptyState } from '@/ui/page/EmptyState'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { Unread } from '../documents/Unread'
 import { SearchBox } from '../grid/SearchRow'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'

@@ -10,8 +10,8 @@ import { settleSale } from '../completion/settleSale'
 import { acceptPayment } from '../completion/submitPayment'
 import { holdCurrentOrder, recallOrder } from '../held/heldOrderActions'
 import { readOrdersOfBranch } from '../held/heldOrders'
-import { AUTOSAVE_KEY, autosaveCart, recoverAutosavedCart } from '../till/autosave'
-import { putCartAside } from '../till/holdCart'
+import { AUTOSAVE_KEY, autosaveCart, recoverAutosavedCart } from '../till/selling/autosave'
+import { putCartAside } from '../till/selling/holdCart'
 import { tillOf } from '../till/testTill'
 import type { Till } from '../till/till'
 import { loadTab, loadTable } from './loadOrder'
@@ -22,7 +22,7 @@ vi.mock('@/core/connectivity/patience', () => import('@/testing/patientCashier')
 vi.mock('@/core/connectivity/connectivity', () => ({ probeConnectivity: async () => navigator.onLine }))
 vi.mock('../till/fullscreen', () => ({ exitTillFullscreen: async () => {} }))
 vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {} }))
-vi.mock('@/ui/toast', () => import('@/testing/toasts'))
+vi.mock('@/ui/layers/toast', () => import('@/testing/toasts'))
 
 let backend: Backend
 let tenant: Tenant

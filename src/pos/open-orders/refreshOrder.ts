@@ -2,7 +2,7 @@ import { askAtTill } from '@/device/terminalProxy'
 import type { CartLine } from '@/sale/cart/cartLine'
 import { joinCart, orderAsRead } from '@/sale/openOrder'
 import { withTimeout } from '@/shared/withTimeout'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import type { Till } from '../till/till'
 import { nextAttempt, orderOnScreen, sendOrder } from './storeOrder'
 

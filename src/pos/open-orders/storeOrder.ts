@@ -7,7 +7,7 @@ import type { SelectedTable } from '@/sale/saleSnapshot'
 import { holdOrderLocal } from '@/terminal/queue/heldOrders'
 import { sendWaitingSoon } from '../completion/sendWaiting'
 import { printLate } from '../kitchen/lateSlips'
-import { noteGoneCart } from '../till/goneCarts'
+import { noteGoneCart } from '../till/selling/goneCarts'
 import type { Till } from '../till/till'
 
 /** What is brought to the backend: the cart on the screen, or one that a power cut has left. */

@@ -1,8 +1,8 @@
 import { Banknote, CalendarClock, CreditCard, Trash2 } from 'lucide-react'
 import { memo, type ReactNode, useState } from 'react'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
+import { Badge } from '@/ui/figures/Badge'
+import { Popover, PopoverContent, PopoverTrigger } from '@/ui/layers/Popover'
 import { callbackOf, MORE_ACTIONS, ORDER_ACTIONS, type OrderActionCallbacks, offered } from './orderActions'
 
 export interface OrderActionsBarProps extends OrderActionCallbacks {

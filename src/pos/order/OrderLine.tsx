@@ -4,9 +4,9 @@ import { type CartLine, isRefundLine, packNote } from '@/sale/cart/cartLine'
 import { lineAmount } from '@/sale/cart/totals'
 import { perUnit, quantityText } from '@/sale/cart/typedQuantity'
 import { money } from '@/shared/officeText'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
+import { Badge } from '@/ui/figures/Badge'
 
 interface OrderLineProps {
   line: CartLine

@@ -3,7 +3,7 @@ import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { ManagerOverrideDialog } from '@/device/staff/ManagerOverrideDialog'
 import type { Approver } from '@/device/staff/managerOverride'
 import type { CartLine } from '@/sale/cart/cartLine'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { newestLine } from './newestLine'
 import { OrderLine } from './OrderLine'
 

@@ -5,7 +5,7 @@ import type { SplitSale } from '@/sale/splitSale'
 import { roundCents } from '@/shared/money'
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { LargeAmount } from '@/ui/LargeAmount'
+import { LargeAmount } from '@/ui/figures/LargeAmount'
 
 interface OrderTotalsBlockProps {
   totals: SaleTotals

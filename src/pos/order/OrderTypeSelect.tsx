@@ -1,7 +1,7 @@
 import { Bike, ShoppingBag, Utensils } from 'lucide-react'
 import { memo, useEffect } from 'react'
 import { useCompanyOption } from '@/device/options/useCompanyOptions'
-import { Select } from '@/ui/Select'
+import { Select } from '@/ui/fields/Select'
 
 export type OrderType = 'takeaway' | 'dine-in' | 'delivery'
 

@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import { TierBadge } from '@/patrons/loyalty/TierBadge'
 import type { SelectedPatron } from '@/sale/saleSnapshot'
 import { money } from '@/shared/officeText'
-import { Badge } from '@/ui/Badge'
+import { Badge } from '@/ui/figures/Badge'
 
 interface PatronCardProps extends Omit<ComponentProps<'button'>, 'name'> {
   patron: SelectedPatron

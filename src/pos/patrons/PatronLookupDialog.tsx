@@ -3,7 +3,7 @@ import { useState } from 'react'
 import type { Place } from '@/core/place'
 import { readTerminalSession } from '@/device/terminalSession'
 import type { SelectedPatron } from '@/sale/saleSnapshot'
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/layers/Dialog'
 import { PatronSearch } from './PatronSearch'
 import { hasNumber, NO_MEMBER, RegisterMember } from './RegisterMember'
 

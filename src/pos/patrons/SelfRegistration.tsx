@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { getPublicOrigin } from '@/auth/publicOrigin'
-import { DialogBody } from '@/ui/Dialog'
-import { Skeleton } from '@/ui/Skeleton'
+import { DialogBody } from '@/ui/layers/Dialog'
+import { Skeleton } from '@/ui/page/Skeleton'
 
 const SIZE_PX = 220
 

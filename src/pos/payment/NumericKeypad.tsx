@@ -1,6 +1,6 @@
 import { Delete } from 'lucide-react'
 import { cn } from '@/ui/cn'
-import { KeypadKey } from '@/ui/KeypadKey'
+import { KeypadKey } from '@/ui/touch/KeypadKey'
 import { CENTS, isAmount } from './amounts'
 
 interface NumericKeypadProps {

@@ -1,6 +1,6 @@
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { LargeAmount } from '@/ui/LargeAmount'
+import { LargeAmount } from '@/ui/figures/LargeAmount'
 import type { StepProps } from './tenderChoice'
 
 interface OverTenderProps extends StepProps {

@@ -1,4 +1,4 @@
-import { isTypedNumber } from '@/ui/numberText'
+import { isTypedNumber } from '@/ui/fields/numberText'
 
 /** No sale comes near ten million rand; what is longer was scanned, or a key got stuck. */
 const TOO_LONG = /^\d{8}/

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import type { PaymentChoice } from '@/sale/tender'
-import { typedNumber } from '@/ui/numberText'
+import { typedNumber } from '@/ui/fields/numberText'
 import type { CustomerDisplayTender } from '../customer-display/messages'
 
 /** Takes the customer's payment. Rejects when the sale could not be accepted; whoever rejects has told the cashier. */

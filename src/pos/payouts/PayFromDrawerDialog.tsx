@@ -7,10 +7,17 @@ import { printPayoutSlip } from '@/printing/slips/payoutSlip'
 import { failureText } from '@/shared/failures/failures'
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Skeleton } from '@/ui/Skeleton'
-import { Tabs, TabsList, TabsTrigger } from '@/ui/Tabs'
-import { notify } from '@/ui/toast'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
+import { Skeleton } from '@/ui/page/Skeleton'
+import { Tabs, TabsList, TabsTrigger } from '@/ui/page/Tabs'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { SHEET, SHEET_TAB } from '../payment/sheet'
 import { amountOf } from '../payment/tenderChoice'

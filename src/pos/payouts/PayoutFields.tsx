@@ -1,9 +1,9 @@
 import { money } from '@/shared/officeText'
 import { ReasonField } from '@/terminal/pastDay/ReasonField'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
-import { SearchSelect } from '@/ui/SearchSelect'
-import { Select } from '@/ui/Select'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
+import { SearchSelect } from '@/ui/fields/SearchSelect'
+import { Select } from '@/ui/fields/Select'
 import { AmountInput } from '../payment/AmountInput'
 import { DESTINATIONS, PAYOUT_KINDS, type PayoutAccounts, type PayoutForm } from './payouts'
 

@@ -3,6 +3,7 @@ import type { CachedPayout } from '@/device/drawerPayouts'
 import { failureText } from '@/shared/failures/failures'
 import { money } from '@/shared/officeText'
 import { voidDrawerPayout } from '@/terminal/cashup/offlineDrawerPayouts'
+import { Button } from '@/ui/Button'
 import {
   AlertDialog,
   AlertDialogCancel,
@@ -11,9 +12,8 @@ import {
   AlertDialogFooter,
   AlertDialogHeader,
   AlertDialogTitle,
-} from '@/ui/AlertDialog'
-import { Button } from '@/ui/Button'
-import { notify } from '@/ui/toast'
+} from '@/ui/layers/AlertDialog'
+import { notify } from '@/ui/layers/toast'
 import { useTill } from '../till/useTill'
 
 interface VoidPayoutQuestionProps {

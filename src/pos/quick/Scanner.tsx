@@ -1,4 +1,4 @@
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { playNotSoldSound } from '../alertSounds'
 import { useScannerKeys } from '../grid/useScannerKeys'
 import { useTill, useTillState } from '../till/useTill'

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { playNotSoldSound } from '../alertSounds'
 import { catalogueRow } from '../grid/testRows'
 import { testTill } from '../till/testTill'

@@ -1,10 +1,10 @@
 import { clearProblem, showProblem } from '@/auth/problem'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { playAddToCartSound, playNotSoldSound } from '../alertSounds'
 import { scannedLine } from '../grid/catalogueLine'
 import { findByBarcode } from '../grid/findByBarcode'
 import { mayBeVoucher } from '../held/voucherCode'
-import { addLineToSale } from '../till/addLine'
+import { addLineToSale } from '../till/selling/addLine'
 import type { Till } from '../till/till'
 
 /** The order panel's scan field: what is scanned there goes onto the order without a question. */

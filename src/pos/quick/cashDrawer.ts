@@ -1,7 +1,7 @@
 import { Lock } from 'lucide-react'
 import { openCashDrawer } from '@/printing/drawer/openCashDrawer'
 import { failureText } from '@/shared/failures/failures'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import type { Till } from '../till/till'
 import { auditAtTill } from '../till/tillAudit'
 import { type Allowance, allowAtLauncher } from '../till/tillRights'

@@ -1,6 +1,6 @@
 import { backendClient } from '@/core/backendClient'
-import { putCartAside } from '../till/holdCart'
-import { leaveTill } from '../till/leaveTill'
+import { leaveTill } from '../till/gates/leaveTill'
+import { putCartAside } from '../till/selling/holdCart'
 import type { Till } from '../till/till'
 
 /** Ends the terminal's session for somebody who goes on in the back office. The sale on the screen is held first. */

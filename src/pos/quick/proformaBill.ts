@@ -3,7 +3,7 @@ import { downloadReceiptAsText, printReceipt } from '@/printing/receipts/printRe
 import { addressOnReceipt } from '@/printing/receiptTemplate'
 import { type ReceiptData, receiptItems } from '@/sale/receiptData'
 import { timeDocumentNumber } from '@/shared/ids'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import type { Till } from '../till/till'
 
 /** What the table owes so far. Nothing is written down: the sale goes on. */

@@ -5,12 +5,12 @@ import { type Captures, captureProblem, hasCaptured, isTracked } from '@/invento
 import { TraceabilityCapture } from '@/inventory/grv/TraceabilityCapture'
 import { useReceipt } from '@/inventory/grv/useReceipt'
 import { money } from '@/shared/officeText'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { DialogBody, DialogFooter } from '@/ui/Dialog'
-import { LoadError } from '@/ui/LoadError'
+import { Badge } from '@/ui/figures/Badge'
+import { DialogBody, DialogFooter } from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
+import { LoadError } from '@/ui/page/LoadError'
 import { type CloseGuard, useLeaveGuard } from '@/ui/record/useLeaveGuard'
-import { notify } from '@/ui/toast'
 
 interface ReceiveDraftProps {
   desk: DeliveryDesk

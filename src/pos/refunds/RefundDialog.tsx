@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/layers/Dialog'
 import { isCreditNote } from '../documents/findSales'
 import { SaleFinder } from '../documents/SaleFinder'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'

@@ -2,8 +2,15 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Input } from '@/ui/Input'
+import { Input } from '@/ui/fields/Input'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
 import { staffHolds } from '../till/tillRights'
 import { useTill, useTillDialog, useTillState } from '../till/useTill'

@@ -1,6 +1,6 @@
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 import type { RefundableSale } from './refundChoice'
 
 interface WaitingRefundsProps {

@@ -28,7 +28,7 @@ vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {
 vi.mock('@/printing/slips/voucherSlip', () => ({
   printVoucherSlip: async (slip: (typeof printed)[number]) => void printed.push(slip),
 }))
-vi.mock('@/ui/toast', () => import('@/testing/toasts'))
+vi.mock('@/ui/layers/toast', () => import('@/testing/toasts'))
 
 let backend: Backend
 let tenant: Tenant

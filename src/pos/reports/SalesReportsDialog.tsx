@@ -9,7 +9,8 @@ import { onDemand } from '@/shared/onDemand'
 import { printHtmlInHiddenFrame } from '@/shared/printPage'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
-import { DateField } from '@/ui/DateField'
+import { DateField } from '@/ui/fields/DateField'
+import { State } from '@/ui/figures/State'
 import {
   Dialog,
   DialogBody,
@@ -18,12 +19,11 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { LoadError } from '@/ui/LoadError'
-import { Skeleton } from '@/ui/Skeleton'
-import { State } from '@/ui/State'
-import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
-import { notify } from '@/ui/toast'
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
+import { LoadError } from '@/ui/page/LoadError'
+import { Skeleton } from '@/ui/page/Skeleton'
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/page/Tabs'
 import { beginDayEnd } from '../cash-up/dayEnd'
 import { useTill, useTillDialog, useTillState } from '../till/useTill'
 import { ProductsReport, SalesSummary, StaffReport } from './ReportTabs'

@@ -1,6 +1,6 @@
 import { format } from 'date-fns'
 import { addDays, sastDateString, type TradingDate } from '@/shared/tradingDay'
-import { dayToDate } from '@/ui/dateText'
+import { dayToDate } from '@/ui/fields/dateText'
 
 export const PERIODS = {
   today: 'Today',

@@ -5,7 +5,7 @@ import { failureText } from '@/shared/failures/failures'
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { CLOSED_DRAWER_HELP } from '../quick/cashDrawer'
 import { type CashCount, type Denomination, FLOAT_DENOMINATIONS } from './openShift'
 

@@ -8,8 +8,8 @@ import type { TradingDate } from '@/shared/tradingDay'
 import { withTimeout } from '@/shared/withTimeout'
 import { allowedBy, posAudit } from '@/terminal/session/posAudit'
 import { Button } from '@/ui/Button'
-import { notify } from '@/ui/toast'
-import { GateFrame } from '../till/GateFrame'
+import { notify } from '@/ui/layers/toast'
+import { GateFrame } from '../till/gates/GateFrame'
 
 interface NonTradingDayGateProps {
   tenantId?: string | null

@@ -8,7 +8,7 @@ import {
   type TradingDate,
 } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
-import { DateField } from '@/ui/DateField'
+import { DateField } from '@/ui/fields/DateField'
 
 /** A day that is further back is offered by no day end. */
 const OLDEST_DAYS_AGO = 6

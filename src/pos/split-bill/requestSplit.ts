@@ -1,7 +1,7 @@
 import { splitInto } from '@/sale/splitSale'
 import { paidInWebShop } from '@/sale/tender'
 import { counted } from '@/shared/counted'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { requestPayment } from '../completion/requestPayment'
 import type { TrackingModes } from '../lines/trackedLines'
 import type { Till } from '../till/till'

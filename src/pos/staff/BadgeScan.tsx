@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import { QrScanner } from '@/terminal/signin/QrScanner'
 import { Button } from '@/ui/Button'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { readStaffBadge } from './staffSignIn'
 
 interface BadgeScanProps {

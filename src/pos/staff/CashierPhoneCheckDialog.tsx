@@ -2,15 +2,15 @@ import { Smartphone } from 'lucide-react'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
 import { maskPhone } from '@/shared/phone'
+import { Button } from '@/ui/Button'
 import {
   AlertDialog,
   AlertDialogContent,
   AlertDialogDescription,
   AlertDialogHeader,
   AlertDialogTitle,
-} from '@/ui/AlertDialog'
-import { Button } from '@/ui/Button'
-import { notify } from '@/ui/toast'
+} from '@/ui/layers/AlertDialog'
+import { notify } from '@/ui/layers/toast'
 import { PhoneCodeEntry } from './PhoneCodeEntry'
 import { PhoneNumberEntry } from './PhoneNumberEntry'
 import { type CheckedPerson, sendPhoneCode, verifyPhoneCode } from './phoneCheck'

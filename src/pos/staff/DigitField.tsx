@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { typeOnKeypad } from '@/device/staff/PinKeypad'
 import { cn } from '@/ui/cn'
-import { Input } from '@/ui/Input'
+import { Input } from '@/ui/fields/Input'
 
 interface DigitFieldProps extends Omit<ComponentProps<typeof Input>, 'value' | 'onChange' | 'onSubmit'> {
   value: string

@@ -1,6 +1,6 @@
 import { Ellipsis } from 'lucide-react'
 import { Button } from '@/ui/Button'
-import { Menu, MenuContent, MenuItem, MenuTrigger } from '@/ui/Menu'
+import { Menu, MenuContent, MenuItem, MenuTrigger } from '@/ui/layers/Menu'
 
 /** What can be done without signing in. Each is offered only when it is given. */
 export interface LauncherActions {

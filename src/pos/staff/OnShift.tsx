@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { clockTime } from '@/shared/clockTime'
 import { attend, isRegisteredTerminal, ON_SHIFT } from '@/terminal/attendance/staffClock'
-import { Avatar } from '@/ui/Avatar'
+import { Avatar } from '@/ui/figures/Avatar'
 
 /** Between two sign-ins of a busy hour hardly anybody comes or goes. */
 const FRESH_FOR_MS = 60_000

@@ -2,7 +2,7 @@ import { LoaderCircle } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { PinKeypad } from '@/device/staff/PinKeypad'
 import { Button } from '@/ui/Button'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { DigitField } from './DigitField'
 
 const CODE_LENGTH = 6

@@ -1,7 +1,7 @@
 import { LoaderCircle } from 'lucide-react'
 import { PinKeypad } from '@/device/staff/PinKeypad'
 import { Button } from '@/ui/Button'
-import { Label } from '@/ui/Label'
+import { Label } from '@/ui/fields/Label'
 import { DigitField } from './DigitField'
 
 /** As long as numbers get anywhere, country code included. */

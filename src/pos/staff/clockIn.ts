@@ -1,7 +1,7 @@
 import { queryClient } from '@/core/routes/queryClient'
 import type { SignedInStaff } from '@/sale/saleSnapshot'
 import { attend, isRegisteredTerminal, ON_SHIFT } from '@/terminal/attendance/staffClock'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 
 /** Whoever opens the till has begun to work. A clock that doesn't answer never keeps anybody from selling. */
 export async function clockIn({ full_name, waiter_code }: SignedInStaff): Promise<void> {

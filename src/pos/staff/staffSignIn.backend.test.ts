@@ -14,9 +14,9 @@ import {
   startTestBackend,
   type Tenant,
 } from '../../../backend/testing'
-import { signInAtTill } from '../till/signIn'
+import { signInAtTill } from '../till/gates/signIn'
+import { signOutWhoLeft } from '../till/gates/whoLeft'
 import { tillOf } from '../till/testTill'
-import { signOutWhoLeft } from '../till/whoLeft'
 import { sendPhoneCode, verifyPhoneCode } from './phoneCheck'
 import { readStaffBadge, signInWithStaffCode } from './staffSignIn'
 

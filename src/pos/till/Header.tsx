@@ -4,10 +4,10 @@ import { resolveMissedDays } from '../cash-up/missedDays'
 import { useExternalOrderCounts } from '../external-orders/useExternalOrders'
 import { POSHeaderBar } from '../header/POSHeaderBar'
 import { retryOfflineSync } from './background'
-import { cacheCatalogForOffline, syncPricesNow } from './catalogueActions'
-import { requestDashboardExit, requestLogout, requestRefresh } from './exits'
-import { requestHardReset } from './hardReset'
+import { requestDashboardExit, requestLogout, requestRefresh } from './gates/exits'
+import { requestHardReset } from './gates/hardReset'
 import { PrintFailures } from './PrintFailures'
+import { cacheCatalogForOffline, syncPricesNow } from './selling/catalogueActions'
 import { useTill, useTillState } from './useTill'
 
 export function Header() {

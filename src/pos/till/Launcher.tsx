@@ -1,8 +1,8 @@
 import { clockIn } from '../staff/clockIn'
 import { StaffLauncher } from '../staff/StaffLauncher'
 import { enterTillFullscreen } from './fullscreen'
-import { signInAtTill } from './signIn'
-import { TapToStart } from './TapToStart'
+import { signInAtTill } from './gates/signIn'
+import { TapToStart } from './gates/TapToStart'
 import { useTill, useTillState } from './useTill'
 
 /** Before anybody has signed in since the till was opened. What it leads to is there once it has been drawn. */
@@ -38,7 +38,7 @@ export function StartLauncher() {
         onReceiveGoods={isOnline ? (code) => void till.ask('receiveGoods', code) : undefined}
         onQzSetup={() => void till.ask('qzSetup')}
         onTerminalSettings={() => void till.ask('terminalSettings')}
-        onExitProgram={async () => (await import('./exits')).exitProgram(till)}
+        onExitProgram={async () => (await import('./gates/exits')).exitProgram(till)}
       />
       <TapToStart />
     </>

@@ -10,7 +10,7 @@ import {
   AlertDialogFooter,
   AlertDialogHeader,
   AlertDialogTitle,
-} from '@/ui/AlertDialog'
+} from '@/ui/layers/AlertDialog'
 import type { DialogName } from './till'
 import { useTill, useTillState } from './useTill'
 

@@ -1,4 +1,6 @@
 import type { ReactNode } from 'react'
+import { buttonVariants } from '@/ui/Button'
+import { cn } from '@/ui/cn'
 import {
   AlertDialog,
   AlertDialogAction,
@@ -8,9 +10,7 @@ import {
   AlertDialogFooter,
   AlertDialogHeader,
   AlertDialogTitle,
-} from '@/ui/AlertDialog'
-import { buttonVariants } from '@/ui/Button'
-import { cn } from '@/ui/cn'
+} from '@/ui/layers/AlertDialog'
 import type { DialogName } from './till'
 import { useTillDialog } from './useTill'
 

@@ -1,4 +1,4 @@
-import { askForFullscreen } from '@/ui/fullscreen'
+import { askForFullscreen } from '@/ui/touch/fullscreen'
 import type { Till } from './till'
 
 /**

@@ -3,10 +3,10 @@ import { isRefundLine } from '@/sale/cart/cartLine'
 import { itemsText } from '@/sale/cart/itemsText'
 import { keptUnder } from '@/sale/openOrder'
 import { money } from '@/shared/officeText'
-import { Input } from '@/ui/Input'
-import { refreshTill, saveAndExitOffline } from './exits'
+import { Input } from '@/ui/fields/Input'
+import { refreshTill, saveAndExitOffline } from './gates/exits'
 import { Question } from './Question'
-import { discardSale, suspendForLater } from './saleOperations'
+import { discardSale, suspendForLater } from './selling/saleOperations'
 import { useTill, useTillCart, useTillDialog, useTillState } from './useTill'
 
 export function ClearSaleQuestion() {

@@ -11,7 +11,7 @@ import { createOfflineSession } from '@/terminal/sessions/offlineCashSessions'
 import { rememberOpenCashSession } from '@/terminal/sessions/rememberedSession'
 import { newDevice, signInTerminal, withoutTimeLimits } from '@/testing/device'
 import { till as line } from '@/testing/tillClient'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import {
   type Backend,
   clientFor,
@@ -20,19 +20,19 @@ import {
   type Tenant,
   trustDevice,
 } from '../../../backend/testing'
-import { addLineToSale, changeQuantity } from './addLine'
-import { autosaveCart, recoverAutosavedCart } from './autosave'
-import { checkCashSession } from './cashSession'
-import { checkDayEndLock } from './dayEndLock'
-import { heldOrdersSent, suspendCart } from './holdCart'
-import { rollbackDayEndFromLock } from './lockedTill'
-import { recallHeldOrder } from './saleOperations'
+import { checkCashSession } from './gates/cashSession'
+import { checkDayEndLock } from './gates/dayEndLock'
+import { rollbackDayEndFromLock } from './gates/lockedTill'
+import { addLineToSale, changeQuantity } from './selling/addLine'
+import { autosaveCart, recoverAutosavedCart } from './selling/autosave'
+import { heldOrdersSent, suspendCart } from './selling/holdCart'
+import { recallHeldOrder } from './selling/saleOperations'
 import { testTill } from './testTill'
 import type { Till } from './till'
 
 vi.mock('@/core/backendClient', () => import('@/testing/tillClient'))
 vi.mock('@/core/connectivity/patience', () => import('@/testing/patientCashier'))
-vi.mock('@/ui/toast', () => {
+vi.mock('@/ui/layers/toast', () => {
   const say = vi.fn()
   return { notify: Object.assign(say, { error: say, success: say, info: say, warning: say }) }
 })

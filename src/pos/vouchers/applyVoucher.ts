@@ -14,7 +14,7 @@ import {
   queueVoucherReturn,
   waitingRedemption,
 } from '@/terminal/queue/offlineLoyalty'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { forgetPayment, notePayment } from '../completion/paymentUnderWay'
 import { takeSnapshot } from '../completion/takeSnapshot'
 import type { Till } from '../till/till'

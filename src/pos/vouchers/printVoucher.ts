@@ -2,7 +2,7 @@ import { backendNow } from '@/device/backendClock'
 import { printVoucherSlip, type VoucherSlipData } from '@/printing/slips/voucherSlip'
 import { failureText } from '@/shared/failures/failures'
 import { formatMoney } from '@/shared/money'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { businessOf } from '../completion/saleReceipt'
 import type { PlaceSlice } from '../till/till'
 

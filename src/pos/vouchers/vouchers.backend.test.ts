@@ -14,7 +14,7 @@ vi.mock('@/printing/receipts/printReceipt', () => ({ printReceipt: async () => {
 vi.mock('@/printing/slips/voucherSlip', () => ({
   printVoucherSlip: async (slip: VoucherSlipData) => void slips.push(slip),
 }))
-vi.mock('@/ui/toast', () => import('@/testing/toasts'))
+vi.mock('@/ui/layers/toast', () => import('@/testing/toasts'))
 
 const line = newDevice()
 let backend: Backend
@@ -26,7 +26,7 @@ const load = async () => ({
   ...(await import('../completion/paymentUnderWay')),
   ...(await import('../completion/settleSale')),
   ...(await import('../completion/submitPayment')),
-  ...(await import('../till/saleOperations')),
+  ...(await import('../till/selling/saleOperations')),
   ...(await import('./owedVouchers')),
   ...(await import('./redeemVoucher')),
   ...(await import('@/terminal/queue/discardPendingItem')),

@@ -1,13 +1,13 @@
 import { RotateCcw } from 'lucide-react'
 import { useDeferredValue, useMemo } from 'react'
 import { Button } from '@/ui/Button'
-import { FormField } from '@/ui/Form'
-import { NumberField } from '@/ui/NumberField'
+import { FormField } from '@/ui/fields/Form'
+import { NumberField } from '@/ui/fields/NumberField'
+import { SegmentedToggle } from '@/ui/fields/SegmentedToggle'
+import { notify } from '@/ui/layers/toast'
 import { RecordPage } from '@/ui/record/OpenedRecord'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { SegmentedToggle } from '@/ui/SegmentedToggle'
-import { notify } from '@/ui/toast'
 import {
   DEFAULT_SLIP_WIDTH,
   DEFAULT_TEMPLATES,

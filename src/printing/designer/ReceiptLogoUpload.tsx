@@ -2,9 +2,9 @@ import { Trash2, Upload } from 'lucide-react'
 import { useRef } from 'react'
 import { messageOf } from '@/shared/failures/causes'
 import { Button } from '@/ui/Button'
-import type { BoundField } from '@/ui/Form'
+import type { BoundField } from '@/ui/fields/Form'
+import { notify } from '@/ui/layers/toast'
 import { useSave } from '@/ui/record/useSave'
-import { notify } from '@/ui/toast'
 import { logoFault, uploadReceiptLogo } from './receiptLogo'
 
 /** Uploads at once; receipts have the new logo when the design is saved. */

@@ -1,5 +1,5 @@
 import { viewLogAction } from '@/core/activityLog/viewLog'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { lastNumberSegment } from '../escpos/lines'
 import type { KitchenRouteResult } from './routeKitchenTicket'
 

@@ -1,10 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
-import { FormField, FormSwitch } from '@/ui/Form'
-import { Input } from '@/ui/Input'
-import { NumberField } from '@/ui/NumberField'
+import { FormField, FormSwitch } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { NumberField } from '@/ui/fields/NumberField'
+import { Select } from '@/ui/fields/Select'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Select } from '@/ui/Select'
 import { type BranchPrinter, isKitchenPrinter, isSlipPrinter } from '../branchPrinters'
 import {
   connectionChoices,

@@ -1,6 +1,6 @@
 import { useNavigate, useSearchParams } from 'react-router'
 import { tabPath } from '@/frame/tabs/officePage'
-import { SegmentedToggle } from '@/ui/SegmentedToggle'
+import { SegmentedToggle } from '@/ui/fields/SegmentedToggle'
 
 const PAGES = [
   { value: 'printers', label: 'Printer Setup' },

@@ -8,7 +8,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
+} from '@/ui/layers/Dialog'
 import { QZ_DOWNLOAD_PAGE, QZ_LOCAL_PAGE } from '../qz/qzAddresses'
 
 interface QzHelpDialogProps {

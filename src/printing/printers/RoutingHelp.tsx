@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { storedJson } from '@/shared/stored'
-import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/Accordion'
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/dataTable/Table'
 import { WIDE_CARD } from '@/ui/ground'
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/page/Accordion'
 
 const KEY = 'routing-help'
 /** Whoever has read it finds the printers at the top of the page next time. */

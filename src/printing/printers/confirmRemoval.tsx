@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { counted } from '@/shared/counted'
-import { confirm } from '@/ui/confirm'
-import { Field } from '@/ui/Field'
-import { Select } from '@/ui/Select'
+import { Field } from '@/ui/fields/Field'
+import { Select } from '@/ui/fields/Select'
+import { confirm } from '@/ui/layers/confirm'
 import { type BranchPrinter, isKitchenPrinter, isSlipPrinter } from '../branchPrinters'
 import { printersInPlaceOf, readWaitingSlips, type WaitingSlip } from './printerRemoval'
 

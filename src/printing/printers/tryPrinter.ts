@@ -1,4 +1,4 @@
-import type { Said } from '@/ui/toast'
+import type { Said } from '@/ui/layers/toast'
 import { type BranchPrinter, isKitchenPrinter } from '../branchPrinters'
 import { systemNameOf } from '../kitchen/slipPrinter'
 import { needsDialog } from '../printer'

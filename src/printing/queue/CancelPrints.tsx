@@ -1,5 +1,5 @@
 import { ManagerOverrideDialog } from '@/device/staff/ManagerOverrideDialog'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import type { ListedPrintJob } from './printJobs'
 import { cancelJobs } from './seeToFailures'
 

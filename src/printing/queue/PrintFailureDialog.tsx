@@ -11,7 +11,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
+} from '@/ui/layers/Dialog'
 import { type Cancellation, CancelPrints } from './CancelPrints'
 import { MoveJob } from './MoveJob'
 import { isCritical, usePrintFailures } from './printFailures'

@@ -29,7 +29,7 @@ vi.mock('@/core/backendClient', () => ({
 }))
 const told = vi.hoisted(() => [] as string[])
 let closeNotice = () => {}
-vi.mock('@/ui/toast', () => ({
+vi.mock('@/ui/layers/toast', () => ({
   notify: {
     warning: (_: string, notice: { description: string; onDismiss: () => void }) => {
       told.push(notice.description)

@@ -1,7 +1,7 @@
 import type { Approver } from '@/device/staff/managerOverride'
 import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { type BranchPrinter, isKitchenPrinter, isSlipPrinter } from '../branchPrinters'
 import { type SlipPrinter, takesSlips } from '../kitchen/slipPrinter'
 import { choosePrinter } from '../printerChoice'

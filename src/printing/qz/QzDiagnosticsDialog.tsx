@@ -9,7 +9,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
+} from '@/ui/layers/Dialog'
 import { type QzDiagnostics, type QzProbe, runQzDiagnostics } from './qzDiagnostics'
 
 interface QzDiagnosticsDialogProps {

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 import { qzTrayService } from './qzTrayService'
 
 const follow = (listener: () => void) => qzTrayService.onStatusChange(listener)

@@ -1,6 +1,6 @@
 import { Download } from 'lucide-react'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
+import { Alert } from '@/ui/page/Alert'
 import { downloadCertificate } from './qzSetup'
 
 export const CertificateLinks = () => (

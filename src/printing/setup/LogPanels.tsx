@@ -8,8 +8,8 @@ import {
 import { ActivityCategory, LogFilters, LogLines, matching } from '@/core/activityLog/LogLines'
 import { copyLog } from '@/core/activityLog/logActions'
 import { Button } from '@/ui/Button'
-import { Section } from '@/ui/Section'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
+import { Section } from '@/ui/page/Section'
 import { printDebugLog } from '../printDebugLog'
 
 const FILTERS = ['all', 'connectivity', 'sale', 'sync', 'print', 'error'] as const

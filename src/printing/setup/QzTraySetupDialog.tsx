@@ -1,8 +1,8 @@
 import { LoaderCircle } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { isAppleTouchDevice } from '@/core/shell/platform'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
+import { Badge } from '@/ui/figures/Badge'
 import {
   Dialog,
   DialogBody,
@@ -11,8 +11,8 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Section } from '@/ui/Section'
+} from '@/ui/layers/Dialog'
+import { Section } from '@/ui/page/Section'
 import { QZ_DOWNLOAD_PAGE } from '../qz/qzAddresses'
 import { CertificateHelp, CertificateLinks } from './CertificateHelp'
 import { ActivityLogPanel, PrintLogPanel } from './LogPanels'

@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from 'react'
 import { bookLabel } from '@/finance/ledger/books'
-import { SearchSelect } from '@/ui/SearchSelect'
-import { Select } from '@/ui/Select'
+import { SearchSelect } from '@/ui/fields/SearchSelect'
+import { Select } from '@/ui/fields/Select'
 import type { ReportPlaceChoice } from './useReportPlace'
 
 /** No id, and not empty either: a list of options keeps the empty text for nothing. */

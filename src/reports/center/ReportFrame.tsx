@@ -9,7 +9,7 @@ import { generationTime, REPORT_COLORS } from '@/frame/output/paperLook'
 import { ReportActions } from '@/frame/output/ReportActions'
 import { Button } from '@/ui/Button'
 import { Ground } from '@/ui/ground'
-import { PageHeading } from '@/ui/PageHeading'
+import { PageHeading } from '@/ui/page/PageHeading'
 
 interface ReportFrameProps {
   /** Of the element that holds the paper. */

@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { dateTime } from '@/shared/officeText'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { RowSource } from '@/ui/dataTable/backendRows'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
 import type { ReportPlace } from '../center/catalogue'
 import { daysText } from '../report/daysText'
 import type { ReportScope } from '../report/report'

@@ -1,5 +1,5 @@
 import { count, money } from '@/shared/officeText'
-import { StatCard, StatRow } from '@/ui/StatCard'
+import { StatCard, StatRow } from '@/ui/figures/StatCard'
 import type { ReportPlace } from '../center/catalogue'
 import { quotient } from '../report/columns'
 import { ReportScreen } from '../report/ReportScreen'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { type PeriodPresetKey, periodPresetRange } from '@/frame/output/periodPresets'
-import { readDay } from '@/ui/dateText'
+import { readDay } from '@/ui/fields/dateText'
 import { useAddress } from '@/ui/useAddress'
 
 /** The days of a report. They stand in the address, so a link opens what its sender has seen. */

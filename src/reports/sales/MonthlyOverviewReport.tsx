@@ -15,7 +15,7 @@ import {
 } from 'lucide-react'
 import { counted } from '@/shared/counted'
 import { count, money } from '@/shared/officeText'
-import { StatCard, StatRow } from '@/ui/StatCard'
+import { StatCard, StatRow } from '@/ui/figures/StatCard'
 import type { ReportPlace } from '../center/catalogue'
 import { quotient, sumOf } from '../report/columns'
 import { ReportScreen } from '../report/ReportScreen'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { dateTime, money } from '@/shared/officeText'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
 import type { DataFilter } from '@/ui/dataTable/filters'
 import type { ReportPlace } from '../center/catalogue'
 import { daysText } from '../report/daysText'

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { BackwardPeriod } from '@/frame/output/BackwardPeriod'
 import { PeriodPresetPicker } from '@/frame/output/PeriodPresetPicker'
 import { ReportLoading } from '@/frame/output/ReportLoading'
-import { LoadError } from '@/ui/LoadError'
+import { LoadError } from '@/ui/page/LoadError'
 import { undecidedText } from '../report/undecidedText'
 import type { useListScope } from './useSales'
 

@@ -1,4 +1,4 @@
-import { SearchSelect } from '@/ui/SearchSelect'
+import { SearchSelect } from '@/ui/fields/SearchSelect'
 import type { useSales } from './useSales'
 
 const EVERYBODY = 'everybody'

@@ -1,5 +1,5 @@
 import { dateTime } from '@/shared/officeText'
-import type { DataColumn } from '@/ui/DataTable'
+import type { DataColumn } from '@/ui/dataTable/DataTable'
 import type { ListedSale } from './saleList'
 
 /** What each list of receipts shows of them. */

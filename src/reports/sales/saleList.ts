@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import { type CsvCell, toCsv } from '@/shared/csv'
 import { sastDateString, sastTimeString } from '@/shared/tradingDay'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 import type { ReportScope } from '../report/report'
 
 export type SaleKind = 'all' | 'invoices' | 'credits' | 'tips'

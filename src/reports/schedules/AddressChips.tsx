@@ -2,9 +2,9 @@ import { X } from 'lucide-react'
 import { useState } from 'react'
 import { isEmailAddress } from '@/shared/emailAddress'
 import { Button } from '@/ui/Button'
-import type { BoundField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
-import { notify } from '@/ui/toast'
+import type { BoundField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { notify } from '@/ui/layers/toast'
 import { addressesIn, wrongAddresses } from './schedules'
 
 const ENDS_AN_ADDRESS = ['Enter', ',', ';']

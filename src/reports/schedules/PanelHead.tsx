@@ -1,5 +1,5 @@
-import { PageHeader } from '@/ui/PageHeader'
-import { Refresh } from '@/ui/Refresh'
+import { PageHeader } from '@/ui/page/PageHeader'
+import { Refresh } from '@/ui/page/Refresh'
 
 interface PanelHeadProps {
   title: string

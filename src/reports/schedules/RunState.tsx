@@ -1,4 +1,4 @@
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 
 /** How a run, or one mail of it, went. */
 export function RunState({ status }: { status: string | null }) {

@@ -6,14 +6,14 @@ import { deleteRow, saveRow } from '@/core/writes'
 import { day } from '@/shared/officeText'
 import { z } from '@/shared/zod'
 import { Button } from '@/ui/Button'
-import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
+import { type DataColumn, DataTable, type RowOf } from '@/ui/dataTable/DataTable'
+import { FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { Select } from '@/ui/fields/Select'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { useSave } from '@/ui/record/useSave'
-import { Select } from '@/ui/Select'
 
 const DASHBOARDS = [
   { value: 'bi-performance', label: 'BI Performance' },

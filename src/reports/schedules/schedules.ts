@@ -2,7 +2,7 @@ import { backendClient } from '@/core/backendClient'
 import { callServerFunction } from '@/core/serverFunctions'
 import { isEmailAddress } from '@/shared/emailAddress'
 import { z } from '@/shared/zod'
-import type { RowOf } from '@/ui/DataTable'
+import type { RowOf } from '@/ui/dataTable/DataTable'
 import type { RecordChange } from '@/ui/record/useRecordForm'
 import { buildScheduleCron, USUAL_TIMEZONE } from './scheduleCron'
 

@@ -1,5 +1,5 @@
 import { useId, useState } from 'react'
-import { NumberField } from '@/ui/NumberField'
+import { NumberField } from '@/ui/fields/NumberField'
 import { useSettled } from '@/ui/useSettled'
 import type { ReportPlace } from '../center/catalogue'
 import { ReportScreen } from '../report/ReportScreen'

@@ -1,5 +1,5 @@
 import { newId } from '@/shared/ids'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import {
   type AppliedVoucher,
   addLine,

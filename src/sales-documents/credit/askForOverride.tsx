@@ -1,8 +1,8 @@
 import { ServerFunctionError } from '@/core/serverFunctions'
 import { money } from '@/shared/officeText'
-import { confirm } from '@/ui/confirm'
-import { Facts } from '@/ui/Facts'
-import { notify } from '@/ui/toast'
+import { confirm } from '@/ui/layers/confirm'
+import { notify } from '@/ui/layers/toast'
+import { Facts } from '@/ui/page/Facts'
 import { type CreditCheck, describeCreditBlock } from './creditCheck'
 
 /** Why the server stopped a document, where that was the client's credit. */

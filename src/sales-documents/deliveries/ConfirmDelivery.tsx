@@ -1,8 +1,8 @@
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
+import { FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { Textarea } from '@/ui/fields/Textarea'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Textarea } from '@/ui/Textarea'
 import { DOCUMENT_LISTS } from '../salesDocuments'
 import { confirmDelivery, deliverySchema } from './deliveryNotes'
 

@@ -7,14 +7,21 @@ import { newId } from '@/shared/ids'
 import { money } from '@/shared/officeText'
 import { sastDateString } from '@/shared/tradingDay'
 import { Button } from '@/ui/Button'
-import { DateField } from '@/ui/DateField'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
+import { DateField } from '@/ui/fields/DateField'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
+import { Textarea } from '@/ui/fields/Textarea'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
 import { useLeaveGuard } from '@/ui/record/useLeaveGuard'
 import { useSave } from '@/ui/record/useSave'
-import { Textarea } from '@/ui/Textarea'
-import { notify } from '@/ui/toast'
 import { ClientSelect } from '../clients/ClientSelect'
 import { type Client, clientsQuery } from '../clients/clients'
 import { withinCredit } from '../credit/askForOverride'

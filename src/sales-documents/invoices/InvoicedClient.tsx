@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { clientAccount } from '@/finance/debtors/clientAccount'
 import { money } from '@/shared/officeText'
-import { Facts } from '@/ui/Facts'
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
+import { Facts } from '@/ui/page/Facts'
 import type { Client } from '../clients/clients'
 
 /** Who is billed, and whether his credit allows it. */

@@ -1,8 +1,15 @@
 import { useQuery } from '@tanstack/react-query'
 import { day, figure, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
 import { type Batch, batchesQuery } from './goods'
 
 interface BatchPickerDialogProps {

@@ -1,9 +1,16 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { Button } from '@/ui/Button'
-import { CheckMark } from '@/ui/Checkbox'
-import { DataTable } from '@/ui/DataTable'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { DataTable } from '@/ui/dataTable/DataTable'
+import { CheckMark } from '@/ui/fields/Checkbox'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
 import { unitsQuery } from './goods'
 
 interface SerialUnitPickerDialogProps {

@@ -5,12 +5,19 @@ import { isNoReply } from '@/shared/failures/failures'
 import { newId } from '@/shared/ids'
 import { figure } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { LoadError } from '@/ui/LoadError'
-import { NumberField } from '@/ui/NumberField'
-import { Skeleton } from '@/ui/Skeleton'
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
-import { notify } from '@/ui/toast'
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/dataTable/Table'
+import { NumberField } from '@/ui/fields/NumberField'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
+import { LoadError } from '@/ui/page/LoadError'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { withinCredit } from '../credit/askForOverride'
 import { actOnDocument, useDocumentStep } from '../salesDocuments'
 import { leftOf, type Move, readSalesOrder, type SalesOrder } from './salesOrders'

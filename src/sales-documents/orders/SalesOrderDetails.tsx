@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react'
 import { day, figure, money } from '@/shared/officeText'
-import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { FactRow } from '@/ui/Facts'
-import { State } from '@/ui/State'
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/dataTable/Table'
+import { State } from '@/ui/figures/State'
+import { DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '@/ui/layers/Dialog'
+import { FactRow } from '@/ui/page/Facts'
 import { orderStatusLabel, type SalesOrder } from './salesOrders'
 
 const QUANTITIES = [

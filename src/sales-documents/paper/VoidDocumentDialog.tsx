@@ -1,9 +1,9 @@
 import { z } from '@/shared/zod'
-import { FormField } from '@/ui/Form'
+import { FormField } from '@/ui/fields/Form'
+import { Textarea } from '@/ui/fields/Textarea'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Textarea } from '@/ui/Textarea'
 import { type RowDocument, voidDocument } from './documentActions'
 
 const schema = z.object({

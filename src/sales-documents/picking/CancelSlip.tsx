@@ -1,8 +1,8 @@
 import { z } from '@/shared/zod'
-import { FormField } from '@/ui/Form'
+import { FormField } from '@/ui/fields/Form'
+import { Textarea } from '@/ui/fields/Textarea'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Textarea } from '@/ui/Textarea'
 import { actOnDocument, DOCUMENT_LISTS } from '../salesDocuments'
 
 const schema = z.object({ reason: z.string().check(z.trim(), z.minLength(1, 'Say why it is cancelled')) })

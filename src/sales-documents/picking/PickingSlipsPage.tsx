@@ -1,10 +1,10 @@
 import { useMemo } from 'react'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { dateTime, day } from '@/shared/officeText'
-import { type DataColumn, DataTable, type RowOf } from '@/ui/DataTable'
+import { type DataColumn, DataTable, type RowOf } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
 import { RecordDialog } from '@/ui/record/OpenedRecord'
 import { useOpenRecord } from '@/ui/record/useOpenRecord'
-import { State } from '@/ui/State'
 import { PickingSlipDialog } from './PickingSlipDialog'
 import { pickingSlipsOf, readPickingSlip, SLIP_STATUSES, slipStatusLabel } from './pickingSlips'
 

@@ -1,9 +1,9 @@
 import { type FormEvent, memo, useState } from 'react'
 import { isCountExpression, isMeasuredUnit, parseCountQuantity } from '@/shared/countQuantity'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { Input } from '@/ui/Input'
-import { SumKeys } from '@/ui/SumKeys'
+import { Input } from '@/ui/fields/Input'
+import { Badge } from '@/ui/figures/Badge'
+import { SumKeys } from '@/ui/touch/SumKeys'
 import { RemoteCountError, type RemoteLine, remoteCountRequest } from './remoteCount'
 
 /** One count, from the first press on "Save" until it is saved. */

@@ -1,7 +1,7 @@
 import { type FormEvent, useEffect, useState } from 'react'
 import { EntryField } from '@/auth/EntryField'
 import { SubmitButton } from '@/auth/SubmitButton'
-import { PageHeading } from '@/ui/PageHeading'
+import { PageHeading } from '@/ui/page/PageHeading'
 import { RemoteCountSheet } from './RemoteCountSheet'
 import { openRemoteSheet, type RemoteSheet } from './remoteCount'
 

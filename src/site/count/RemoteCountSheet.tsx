@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { Input } from '@/ui/Input'
-import { PageHeading } from '@/ui/PageHeading'
+import { Input } from '@/ui/fields/Input'
+import { Badge } from '@/ui/figures/Badge'
+import { PageHeading } from '@/ui/page/PageHeading'
 import { type Entries, RemoteCountLine } from './RemoteCountLine'
 import { linkCountdown, type RemoteSheet } from './remoteCount'
 

@@ -1,8 +1,8 @@
 import { type FormEvent, type ReactNode, useState } from 'react'
 import { SubmitButton } from '@/auth/SubmitButton'
 import { ACCEPTED_DOCUMENTS } from '@/core/site/acceptedDocuments'
-import { Field } from '@/ui/Field'
-import { Input } from '@/ui/Input'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
 import { NativeSelect } from '../NativeSelect'
 import {
   listRegistrationStores,

@@ -1,6 +1,6 @@
 import { Download } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/ui/Dialog'
+import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/ui/layers/Dialog'
 import { siteButton } from '../siteButton'
 
 const VIDEO_URL = '/videos/tillora-overview.mp4'

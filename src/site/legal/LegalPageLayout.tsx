@@ -1,7 +1,7 @@
 import { ArrowLeft } from 'lucide-react'
 import { Link } from 'react-router'
 import { SiteInApplication } from '@/core/site/SiteInApplication'
-import { PageHeading } from '@/ui/PageHeading'
+import { PageHeading } from '@/ui/page/PageHeading'
 import { MarketingFooter } from '../MarketingFooter'
 import { LEGAL_DOCUMENTS, type LegalSlug } from './documents'
 import { LegalLine, LegalText } from './LegalText'

@@ -13,7 +13,7 @@ import { useNavigate } from 'react-router'
 import { AppLegalFooter } from '@/auth/AppLegalFooter'
 import { isShellRuntime } from '@/core/shell/platform'
 import { Button } from '@/ui/Button'
-import { PageHeading } from '@/ui/PageHeading'
+import { PageHeading } from '@/ui/page/PageHeading'
 import { LegalLine, LegalText } from './LegalText'
 import { useOpensAt } from './useOpensAt'
 

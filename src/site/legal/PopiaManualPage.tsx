@@ -1,6 +1,6 @@
 import { BookOpenCheck, Lock, ShieldCheck } from 'lucide-react'
 import { ACCEPTED_DOCUMENTS } from '@/core/site/acceptedDocuments'
-import { Badge } from '@/ui/Badge'
+import { Badge } from '@/ui/figures/Badge'
 import { PAIA_MANUAL_SECTIONS } from './documents'
 import { ManualLayout } from './ManualLayout'
 import { POPIA_MANUAL } from './texts/popiaManual'

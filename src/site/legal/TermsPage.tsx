@@ -1,5 +1,5 @@
 import { ACCEPTED_DOCUMENTS } from '@/core/site/acceptedDocuments'
-import { Badge } from '@/ui/Badge'
+import { Badge } from '@/ui/figures/Badge'
 import { CUSTOMER_TERMS_SECTIONS } from './documents'
 import { ContentsLink, ManualLayout } from './ManualLayout'
 import { TERMS } from './texts/terms'

@@ -1,9 +1,9 @@
 import { z } from '@/shared/zod'
-import { FormField, FormSwitch } from '@/ui/Form'
-import { Input } from '@/ui/Input'
+import { FormField, FormSwitch } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { Textarea } from '@/ui/fields/Textarea'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Textarea } from '@/ui/Textarea'
 import { isAnnounced, type Release, saveRelease } from './releases'
 
 const REQUIRED = ['version', 'title', 'summary'] as const

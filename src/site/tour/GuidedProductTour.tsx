@@ -1,10 +1,10 @@
 import { ChevronLeft, ChevronRight, Compass, Pause, Play } from 'lucide-react'
 import { useEffect, useReducer, useRef } from 'react'
 import { SiteLink } from '@/core/site/SiteLink'
-import { Badge } from '@/ui/Badge'
 import { cn } from '@/ui/cn'
-import { Dialog, DialogTitle, DialogWindow } from '@/ui/Dialog'
-import { Progress } from '@/ui/Progress'
+import { Badge } from '@/ui/figures/Badge'
+import { Progress } from '@/ui/figures/Progress'
+import { Dialog, DialogTitle, DialogWindow } from '@/ui/layers/Dialog'
 import { siteButton } from '../siteButton'
 import { TOUR_SLIDES } from './tourSlides'
 

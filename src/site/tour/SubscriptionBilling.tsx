@@ -1,5 +1,5 @@
 import { planOffer } from '@/shared/planOffer'
-import { Badge } from '@/ui/Badge'
+import { Badge } from '@/ui/figures/Badge'
 import { usePriceList } from '../priceList'
 import { MockBox, MockHeading, MockJournal, MockPoints } from './mock'
 

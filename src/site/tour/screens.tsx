@@ -1,8 +1,8 @@
 import { ChevronRight, TriangleAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { Badge } from '@/ui/Badge'
 import { cn } from '@/ui/cn'
-import { Table } from '@/ui/Table'
+import { Table } from '@/ui/dataTable/Table'
+import { Badge } from '@/ui/figures/Badge'
 import { MockBox, MockHeading, MockJournal, MockPath, MockPoints, MockTile, TONES, type Tone } from './mock'
 
 /*

@@ -1,7 +1,7 @@
 import { Suspense, useEffect, useState } from 'react'
 import { hasAnswered, onCookieAnswer } from '@/core/consent/cookieAnswer'
 import { onDemand } from '@/shared/onDemand'
-import { NotifierArea, ToastArea } from '@/ui/ToastAreas'
+import { NotifierArea, ToastArea } from '@/ui/layers/ToastAreas'
 import { trackPageView } from '../analytics/siteAnalytics'
 
 const ConsentCard = onDemand(() => import('@/core/consent/ConsentCard'))

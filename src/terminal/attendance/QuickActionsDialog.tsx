@@ -2,8 +2,8 @@ import { BarChart3, Clock, Wallet } from 'lucide-react'
 import { useNavigate } from 'react-router'
 import { TERMINAL_SIGN_IN } from '@/core/routes/routes'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
+import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/layers/Dialog'
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/page/Tabs'
 import { StaffClockForm } from './StaffClockForm'
 
 interface QuickActionsProps {

@@ -10,7 +10,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
+} from '@/ui/layers/Dialog'
 import type { ProbeState } from '../device/backendProbes'
 import {
   CONNECTIVITY_ENDPOINTS,

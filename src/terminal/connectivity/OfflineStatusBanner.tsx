@@ -1,8 +1,8 @@
 import { RefreshCw, Wifi, WifiOff } from 'lucide-react'
 import { counted } from '@/shared/counted'
 import { Button } from '@/ui/Button'
-import { Card } from '@/ui/Card'
 import { cn } from '@/ui/cn'
+import { Card } from '@/ui/page/Card'
 import { useOfflineSync } from './useOfflineSync'
 
 /** Says whether the terminal has a line and what waits to be sent; nothing while all is well. */

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { pullSalesDelta } from '@/device/history/pullSalesHistory'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { getSyncStatus, syncPendingSales, watchTerminal } from './connectivityMonitor'
 
 const line = vi.hoisted(() => ({ isUp: true, waiting: 0, drained: 0, refusedPayouts: 0 }))

@@ -2,7 +2,7 @@ import { logTerminalActivity } from '@/core/activityLog/activityLog'
 import { pullSalesDelta } from '@/device/history/pullSalesHistory'
 import { withUploadLock } from '@/device/queue/uploadLock'
 import { counted } from '@/shared/counted'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { type DrainReport, type DrainStage, drainAll } from '../queue/drainAll'
 import { resendLostSales } from '../queue/sentSales'
 

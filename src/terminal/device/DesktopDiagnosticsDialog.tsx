@@ -4,9 +4,9 @@ import { openDesktopDevTools, openDesktopUpdateLogs } from '@/core/shell/desktop
 import { InfoRow } from '@/core/shell/InfoRow'
 import { isDesktop } from '@/core/shell/platform'
 import { copyText } from '@/shared/files'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
+import { Badge } from '@/ui/figures/Badge'
 import {
   Dialog,
   DialogBody,
@@ -15,8 +15,8 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { notify } from '@/ui/toast'
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
 import type { ProbeState } from './backendProbes'
 import { type DesktopReport, desktopReport, shellVersionText } from './desktopReport'
 import { LogBox } from './LogBox'

@@ -3,7 +3,7 @@ import { type DesktopUpdateState, getShellBridge } from '@/core/shell/bridge'
 import { exitDesktopApp, minimizeDesktopWindow, openDesktopUpdateLogs } from '@/core/shell/desktopBridge'
 import { updatePhase } from '@/core/shell/updatePhases'
 import { Button } from '@/ui/Button'
-import { Progress } from '@/ui/Progress'
+import { Progress } from '@/ui/figures/Progress'
 import { percentOf } from './desktopUpdate'
 import { UpdateFrame } from './UpdateFrame'
 

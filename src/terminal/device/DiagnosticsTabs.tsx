@@ -6,7 +6,7 @@ import { InfoRow } from '@/core/shell/InfoRow'
 import { isDesktop } from '@/core/shell/platform'
 import { type PrintLogEntry, printDebugLog } from '@/printing/printDebugLog'
 import { Button } from '@/ui/Button'
-import { Card, CardAction, CardContent, CardDescription, CardHeader, CardTitle } from '@/ui/Card'
+import { Card, CardAction, CardContent, CardDescription, CardHeader, CardTitle } from '@/ui/page/Card'
 import { LogBox } from './LogBox'
 import { printLogLine } from './terminalReport'
 

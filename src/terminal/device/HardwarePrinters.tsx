@@ -5,10 +5,10 @@ import { isAndroidTerminal } from '@/core/shell/platform'
 import { HARDWARE_TEST_PRINT } from '@/core/shell/printBridge'
 import { androidPrintRaw } from '@/printing/transports/android'
 import { failureText } from '@/shared/failures/failures'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { Card, CardContent, CardDescription, CardHeader, CardTitle } from '@/ui/Card'
-import { notify } from '@/ui/toast'
+import { Badge } from '@/ui/figures/Badge'
+import { notify } from '@/ui/layers/toast'
+import { Card, CardContent, CardDescription, CardHeader, CardTitle } from '@/ui/page/Card'
 
 const PRINT_LIMIT_MS = 15_000
 

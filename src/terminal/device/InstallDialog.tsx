@@ -8,7 +8,7 @@ import {
   AlertDialogFooter,
   AlertDialogHeader,
   AlertDialogTitle,
-} from '@/ui/AlertDialog'
+} from '@/ui/layers/AlertDialog'
 
 interface InstallDialogProps {
   open: boolean

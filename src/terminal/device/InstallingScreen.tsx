@@ -1,7 +1,7 @@
 import type { DesktopUpdateState } from '@/core/shell/bridge'
 import { openDesktopUpdateLogs } from '@/core/shell/desktopBridge'
 import { Button } from '@/ui/Button'
-import { Progress } from '@/ui/Progress'
+import { Progress } from '@/ui/figures/Progress'
 import { UpdateFrame } from './UpdateFrame'
 
 interface InstallingScreenProps {

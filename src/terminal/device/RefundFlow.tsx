@@ -1,5 +1,5 @@
 import { APP_VERSION, MIN_EDGE_REFUND_VERSION, REFUND_FLOW_TAG, supportsEdgeRefund } from '@/core/appVersion'
-import { Badge } from '@/ui/Badge'
+import { Badge } from '@/ui/figures/Badge'
 
 /** A build that still writes refunds by itself is refused by the backend, and the cashier sees only that it failed. */
 export function RefundFlow({ shellVersion }: { shellVersion: string }) {

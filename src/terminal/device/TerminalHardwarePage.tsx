@@ -9,12 +9,12 @@ import {
   isAndroidTerminal,
   isInstalledTerminal,
 } from '@/core/shell/platform'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { Card, CardContent, CardDescription, CardHeader } from '@/ui/Card'
 import { cn } from '@/ui/cn'
-import { useTillDensity } from '@/ui/density'
-import { PageHeading } from '@/ui/PageHeading'
+import { Alert } from '@/ui/page/Alert'
+import { Card, CardContent, CardDescription, CardHeader } from '@/ui/page/Card'
+import { PageHeading } from '@/ui/page/PageHeading'
+import { useTillDensity } from '@/ui/touch/density'
 import {
   type Capability,
   networkText,

@@ -3,8 +3,8 @@ import { useState } from 'react'
 import type { DesktopUpdateState } from '@/core/shell/bridge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Progress } from '@/ui/Progress'
-import { Tooltip } from '@/ui/Tooltip'
+import { Progress } from '@/ui/figures/Progress'
+import { Tooltip } from '@/ui/layers/Tooltip'
 import { formatMegabytes, percentOf } from './desktopUpdate'
 
 interface UpdateBadgeProps {

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { FULL_LOGO_URL } from '@/core/site/brand'
-import { PageHeading } from '@/ui/PageHeading'
+import { PageHeading } from '@/ui/page/PageHeading'
 
 interface UpdateFrameProps {
   icon?: ReactNode

@@ -7,7 +7,7 @@ import userEvent from '@testing-library/user-event'
 import { MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { DesktopUpdateState } from '@/core/shell/bridge'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { probeEndpoint } from './backendProbes'
 import DesktopUpdatePrompt from './DesktopUpdatePrompt'
 

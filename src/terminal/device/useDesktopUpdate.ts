@@ -8,7 +8,7 @@ import {
   onDesktopUpdateProgress,
   onDesktopUpdateState,
 } from '@/core/shell/desktopBridge'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { DEFAULT_DESKTOP_UPDATE_STATE, withUpdateDefaults } from './desktopUpdate'
 
 type Report = Partial<DesktopUpdateState>

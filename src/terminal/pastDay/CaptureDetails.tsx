@@ -3,9 +3,10 @@ import { CalendarDays, Clock, LoaderCircle, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
 import { isValidHDCDate } from '@/device/historicalDayCapture'
 import type { TradingDate } from '@/shared/tradingDay'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { Calendar } from '@/ui/Calendar'
+import { Calendar } from '@/ui/fields/Calendar'
+import { dateToDay, dayToDate } from '@/ui/fields/dateText'
+import { Field, type FieldAria } from '@/ui/fields/Field'
 import {
   Dialog,
   DialogBody,
@@ -14,10 +15,9 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { dateToDay, dayToDate } from '@/ui/dateText'
-import { Field, type FieldAria } from '@/ui/Field'
-import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
+} from '@/ui/layers/Dialog'
+import { Popover, PopoverContent, PopoverTrigger } from '@/ui/layers/Popover'
+import { Alert } from '@/ui/page/Alert'
 import { ReasonField } from './ReasonField'
 
 interface DayChoice {

@@ -9,7 +9,7 @@ import {
   subscribeHDC,
 } from '@/device/historicalDayCapture'
 import { Button } from '@/ui/Button'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import './pastDay.css'
 
 /** Stands at the top of the till for as long as its sales land on another day. */

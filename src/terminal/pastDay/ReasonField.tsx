@@ -1,9 +1,9 @@
 import { Keyboard } from 'lucide-react'
 import { useId, useState } from 'react'
 import { Button } from '@/ui/Button'
-import { Label } from '@/ui/Label'
-import { OnScreenKeyboardDialog } from '@/ui/OnScreenKeyboardDialog'
-import { Textarea } from '@/ui/Textarea'
+import { Label } from '@/ui/fields/Label'
+import { Textarea } from '@/ui/fields/Textarea'
+import { OnScreenKeyboardDialog } from '@/ui/touch/OnScreenKeyboardDialog'
 
 interface ReasonFieldProps {
   label: string

@@ -1,6 +1,6 @@
 import type { ActionReply } from '@/device/terminalProxy'
 import type { SaleSyncPayload } from '@/sale/saleRows'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 
 /** The cashier may be busy with the next customer, and guests of the last one are concerned. */
 const SHOWN_MS = 60_000

@@ -7,7 +7,7 @@ import { askForBranch } from '@/device/terminalProxy'
 import { readTerminalSession } from '@/device/terminalSession'
 import { counted } from '@/shared/counted'
 import { timeDocumentNumber } from '@/shared/ids'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { uploadQueuedSales } from './uploadSales'
 
 /** A database is restored from last night's backup, or from one of the nights before. A busy till's week takes 10 MB. */

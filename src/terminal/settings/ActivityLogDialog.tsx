@@ -13,6 +13,7 @@ import { capitalised } from '@/shared/capitals'
 import { counted } from '@/shared/counted'
 import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
+import { Textarea } from '@/ui/fields/Textarea'
 import {
   Dialog,
   DialogBody,
@@ -21,9 +22,8 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Textarea } from '@/ui/Textarea'
-import { notify } from '@/ui/toast'
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
 import { uploadActivityLog } from './uploadActivityLog'
 
 export const ACTIVITY_LOG_FILTERS = [

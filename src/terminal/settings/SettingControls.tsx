@@ -1,10 +1,10 @@
 import { type ReactNode, useState } from 'react'
 import { DEFAULT_TERMINAL_SETTINGS, type TerminalSettings } from '@/device/settings/terminalSettings'
-import { Field } from '@/ui/Field'
-import { NumberField } from '@/ui/NumberField'
-import { RadioGroup, RadioItem } from '@/ui/RadioGroup'
-import { Select } from '@/ui/Select'
-import { Switch } from '@/ui/Switch'
+import { Field } from '@/ui/fields/Field'
+import { NumberField } from '@/ui/fields/NumberField'
+import { RadioGroup, RadioItem } from '@/ui/fields/RadioGroup'
+import { Select } from '@/ui/fields/Select'
+import { Switch } from '@/ui/fields/Switch'
 import { LOCK_MODES, type SettingOption } from './settingChoices'
 
 export interface SettingControl {

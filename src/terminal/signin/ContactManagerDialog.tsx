@@ -3,6 +3,7 @@ import { callServerFunction } from '@/core/serverFunctions'
 import { getOrCreateDeviceId } from '@/core/shell/deviceTrust'
 import { failureText } from '@/shared/failures/failures'
 import { Button } from '@/ui/Button'
+import { Textarea } from '@/ui/fields/Textarea'
 import {
   Dialog,
   DialogBody,
@@ -11,9 +12,8 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { Textarea } from '@/ui/Textarea'
-import { notify } from '@/ui/toast'
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
 import type { LockedCredentials } from '../credentials/lockedCredentials'
 
 /** What fits into a text message beside the rest. */

@@ -7,7 +7,7 @@ import {
   AlertDialogFooter,
   AlertDialogHeader,
   AlertDialogTitle,
-} from '@/ui/AlertDialog'
+} from '@/ui/layers/AlertDialog'
 
 export default function ForgetDeviceDialog({
   onForget,

@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react'
 import { showProblem } from '@/auth/problem'
 import { SubmitButton } from '@/auth/SubmitButton'
-import { Textarea } from '@/ui/Textarea'
+import { Textarea } from '@/ui/fields/Textarea'
 import { QrScanner } from './QrScanner'
 import type { SignInWay } from './TerminalSignInForm'
 import { readQrText } from './terminalCredentials'

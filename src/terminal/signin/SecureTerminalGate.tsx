@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { isAndroidTerminal } from '@/core/shell/platform'
 import { rehydrateFromShell } from '@/core/shell/shellCreds'
 import { FULL_LOGO_URL } from '@/core/site/brand'
-import { PageHeading } from '@/ui/PageHeading'
+import { PageHeading } from '@/ui/page/PageHeading'
 import { isSecureStorageReady, SECURE_STORAGE_UNAVAILABLE_MESSAGE } from '../credentials/secureStorage'
 
 const ASK_EVERY_MS = 200

@@ -1,5 +1,5 @@
 import { mayBePending } from '@/device/queue/pendingHint'
-import { Alert } from '@/ui/Alert'
+import { Alert } from '@/ui/page/Alert'
 
 /** Why a till that was at work is asked to sign in. */
 export function ShutOutNotice({ reason }: { reason?: string }) {

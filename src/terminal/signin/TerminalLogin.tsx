@@ -6,8 +6,8 @@ import { useAuth } from '@/core/session/AuthProvider'
 import { getDeviceTrust } from '@/core/shell/deviceTrust'
 import { isDesktop } from '@/core/shell/platform'
 import { withTimeout } from '@/shared/withTimeout'
-import { useTillDensity } from '@/ui/density'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
+import { useTillDensity } from '@/ui/touch/density'
 import {
   clearLockedCredentials,
   type LockedCredentials,

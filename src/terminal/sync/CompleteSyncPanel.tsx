@@ -2,10 +2,9 @@ import { formatDistanceToNow } from 'date-fns'
 import { ChevronDown, RefreshCw, TriangleAlert } from 'lucide-react'
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import type { PartialPlace } from '@/core/place'
-import { Alert } from '@/ui/Alert'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
+import { Badge } from '@/ui/figures/Badge'
 import {
   Dialog,
   DialogBody,
@@ -14,7 +13,8 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
+} from '@/ui/layers/Dialog'
+import { Alert } from '@/ui/page/Alert'
 import {
   forgetFinishedRun,
   getCompleteSync,

@@ -1,3 +1,4 @@
+import { buttonVariants } from '@/ui/Button'
 import {
   AlertDialog,
   AlertDialogAction,
@@ -7,8 +8,7 @@ import {
   AlertDialogFooter,
   AlertDialogHeader,
   AlertDialogTitle,
-} from '@/ui/AlertDialog'
-import { buttonVariants } from '@/ui/Button'
+} from '@/ui/layers/AlertDialog'
 import type { PendingItemView } from '../queue/queueRepair'
 import { lossOf } from './plainWords'
 

@@ -10,7 +10,7 @@ import {
 } from 'lucide-react'
 import { counted } from '@/shared/counted'
 import { cn } from '@/ui/cn'
-import { Progress } from '@/ui/Progress'
+import { Progress } from '@/ui/figures/Progress'
 import { EXTRAS_COUNT } from '../catalogue/offlineExtras'
 import { type CompleteSyncProgress, SYNC_STAGES, type SyncStage, uploadText } from './completeSync'
 

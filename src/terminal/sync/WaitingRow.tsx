@@ -1,7 +1,7 @@
 import { RefreshCw, Trash2 } from 'lucide-react'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
+import { Badge } from '@/ui/figures/Badge'
 import type { PendingItemView } from '../queue/queueRepair'
 import { ageText, explainItem } from './plainWords'
 

@@ -2,7 +2,7 @@ import { logTerminalActivity } from '@/core/activityLog/activityLog'
 import type { PartialPlace } from '@/core/place'
 import { forceRefreshShiftClosures } from '@/dayend/syncShiftClosures'
 import { failureText } from '@/shared/failures/failures'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { type CatalogResult, cacheOfflineCatalog } from '../catalogue/offlineCatalog'
 import { type UploadSummary, uploadAll } from './uploadAll'
 

@@ -1,5 +1,5 @@
 import type { ColumnChoice } from '@/ui/dataTable/useColumnChoice'
-import { MenuCheckboxItem, MenuItem, MenuLabel } from '@/ui/Menu'
+import { MenuCheckboxItem, MenuItem, MenuLabel } from '@/ui/layers/Menu'
 
 type ColumnItemsProps = {
   columns: readonly { key: string; label: string }[]

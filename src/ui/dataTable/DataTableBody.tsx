@@ -5,8 +5,8 @@ import type { DataColumn, Details, TableRow } from '@/ui/dataTable/columns'
 import { DataTableRow } from '@/ui/dataTable/DataTableRow'
 import { useCutTexts } from '@/ui/dataTable/useCutTexts'
 import { useRowKeys } from '@/ui/dataTable/useRowKeys'
-import { isFocusLost } from '@/ui/keptFocus'
-import type { MenuActions } from '@/ui/menuActions'
+import type { MenuActions } from '@/ui/layers/menuActions'
+import { isFocusLost } from '@/ui/touch/keptFocus'
 
 // Short lists are drawn whole: the browser's own search finds everything in them.
 const VIRTUAL_FROM = 200

@@ -1,8 +1,8 @@
-import { Checkbox } from '@/ui/Checkbox'
 import { cn } from '@/ui/cn'
 import { ALIGNED, alignment, type DataColumn, STAYS_AT_END, stayingPlace } from '@/ui/dataTable/columns'
+import { SortableTableHead } from '@/ui/dataTable/SortableTableHead'
 import type { Sort } from '@/ui/dataTable/tableView'
-import { SortableTableHead } from '@/ui/SortableTableHead'
+import { Checkbox } from '@/ui/fields/Checkbox'
 
 type DataTableHeaderProps<Row> = {
   columns: readonly DataColumn<Row>[]

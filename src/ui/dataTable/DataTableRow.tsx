@@ -1,5 +1,4 @@
 import { Fragment, memo, type ReactNode } from 'react'
-import { CheckMark } from '@/ui/Checkbox'
 import { cn } from '@/ui/cn'
 import {
   ALIGNED,
@@ -12,7 +11,8 @@ import {
   stayingPlace,
 } from '@/ui/dataTable/columns'
 import { RowMenu } from '@/ui/dataTable/RowMenu'
-import type { MenuActions } from '@/ui/menuActions'
+import { CheckMark } from '@/ui/fields/Checkbox'
+import type { MenuActions } from '@/ui/layers/menuActions'
 
 /** Nothing shows through it: the column that stays in sight has it too. */
 const STRIPE = 'bg-[color-mix(in_srgb,var(--muted-base)_50%,var(--card-base))]'

@@ -1,6 +1,6 @@
 import { cn } from '@/ui/cn'
 import type { DataColumn } from '@/ui/dataTable/columns'
-import { Skeleton } from '@/ui/Skeleton'
+import { Skeleton } from '@/ui/page/Skeleton'
 
 const ROWS = 8
 

@@ -1,11 +1,11 @@
 import { Search } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { count as counted } from '@/shared/officeText'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
 import { FilterChips, FilterSheet, type FiltersProps } from '@/ui/dataTable/FilterChips'
-import { Input } from '@/ui/Input'
+import { Input } from '@/ui/fields/Input'
+import { Alert } from '@/ui/page/Alert'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 
 type SearchFieldProps = {

@@ -1,19 +1,26 @@
 import { ListFilter, Plus } from 'lucide-react'
 import { useRef, useState } from 'react'
-import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/Accordion'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Dialog, DialogBody, DialogDescription, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
 import { FilterEditor } from '@/ui/dataTable/FilterEditor'
 import { type DataFilter, type FilterOption, filterText } from '@/ui/dataTable/filters'
 import { chosenFilters } from '@/ui/dataTable/foundRows'
 import type { TableView } from '@/ui/dataTable/tableView'
-import { FilterChip } from '@/ui/FilterChip'
-import { Menu, MenuContent, MenuItem, MenuTrigger } from '@/ui/Menu'
-import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
-import { SegmentedToggle } from '@/ui/SegmentedToggle'
-import { Select } from '@/ui/Select'
-import { SheetContent } from '@/ui/Sheet'
+import { SegmentedToggle } from '@/ui/fields/SegmentedToggle'
+import { Select } from '@/ui/fields/Select'
+import { FilterChip } from '@/ui/figures/FilterChip'
+import {
+  Dialog,
+  DialogBody,
+  DialogDescription,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { Menu, MenuContent, MenuItem, MenuTrigger } from '@/ui/layers/Menu'
+import { Popover, PopoverContent, PopoverTrigger } from '@/ui/layers/Popover'
+import { SheetContent } from '@/ui/layers/Sheet'
+import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/page/Accordion'
 
 export type FiltersProps<Row> = {
   filters: readonly DataFilter<Row>[]

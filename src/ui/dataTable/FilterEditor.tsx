@@ -1,8 +1,8 @@
 import { Command } from 'cmdk'
 import { Search } from 'lucide-react'
-import { CheckMark } from '@/ui/Checkbox'
-import { DateField } from '@/ui/DateField'
 import { type DataFilter, type FilterOption, periodOf, periodText } from '@/ui/dataTable/filters'
+import { CheckMark } from '@/ui/fields/Checkbox'
+import { DateField } from '@/ui/fields/DateField'
 
 /** A longer list opens with a line to search it. */
 const SEARCHED_FROM = 9

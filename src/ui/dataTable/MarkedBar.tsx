@@ -5,9 +5,9 @@ import { Button } from '@/ui/Button'
 import type { FoundRows } from '@/ui/dataTable/foundRows'
 import { readForUser } from '@/ui/dataTable/readForUser'
 import type { Marks } from '@/ui/dataTable/useMarks'
-import { FootBar } from '@/ui/FootBar'
-import { Menu, MenuContent, MenuTrigger } from '@/ui/Menu'
-import { type MenuAction, MenuItems } from '@/ui/menuActions'
+import { Menu, MenuContent, MenuTrigger } from '@/ui/layers/Menu'
+import { type MenuAction, MenuItems } from '@/ui/layers/menuActions'
+import { FootBar } from '@/ui/page/FootBar'
 
 type MarkedBarProps<Row> = {
   label: string

@@ -1,8 +1,8 @@
 import { Ellipsis } from 'lucide-react'
 import { type ComponentProps, useState } from 'react'
 import { Button } from '@/ui/Button'
-import { Menu, MenuContent, MenuTrigger } from '@/ui/Menu'
-import { type MenuAction, type MenuActions, MenuItems } from '@/ui/menuActions'
+import { Menu, MenuContent, MenuTrigger } from '@/ui/layers/Menu'
+import { type MenuAction, type MenuActions, MenuItems } from '@/ui/layers/menuActions'
 
 type RowMenuProps = {
   actions: MenuActions

@@ -18,7 +18,7 @@ import type { FoundRows } from '@/ui/dataTable/foundRows'
 import type { Sort } from '@/ui/dataTable/tableView'
 import { useKeptPlace } from '@/ui/dataTable/useKeptPlace'
 import type { Marks } from '@/ui/dataTable/useMarks'
-import type { MenuActions } from '@/ui/menuActions'
+import type { MenuActions } from '@/ui/layers/menuActions'
 import { PHONE, TOUCH, useMediaQuery } from '@/ui/useMediaQuery'
 
 /** Tills write 16 px. */

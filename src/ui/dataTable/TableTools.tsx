@@ -5,10 +5,10 @@ import { ColumnItems } from '@/ui/dataTable/ColumnItems'
 import type { DataColumn } from '@/ui/dataTable/columns'
 import type { FoundRows } from '@/ui/dataTable/foundRows'
 import { readForUser } from '@/ui/dataTable/readForUser'
+import { type ListFormat, saveList } from '@/ui/dataTable/saveList'
 import { type TableFile, tableCsv } from '@/ui/dataTable/tableFile'
 import type { ColumnChoice } from '@/ui/dataTable/useColumnChoice'
-import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '@/ui/Menu'
-import { type ListFormat, saveList } from '@/ui/saveList'
+import { Menu, MenuContent, MenuItem, MenuSeparator, MenuTrigger } from '@/ui/layers/Menu'
 
 type TableToolsProps<Row> = {
   label: string

@@ -1,4 +1,4 @@
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 
 interface InUse {
   is_active: boolean | null

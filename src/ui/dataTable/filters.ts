@@ -1,6 +1,6 @@
 import { day } from '@/shared/officeText'
 import { addDays, sastDateString } from '@/shared/tradingDay'
-import { readDay } from '@/ui/dateText'
+import { readDay } from '@/ui/fields/dateText'
 
 export type FilterOption = {
   value: string

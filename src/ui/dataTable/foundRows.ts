@@ -11,8 +11,8 @@ import {
 } from '@/ui/dataTable/backendRows'
 import { type DataColumn, searchReader, type TableRow, valueReader } from '@/ui/dataTable/columns'
 import { type ChosenFilter, type DataFilter, filterRows } from '@/ui/dataTable/filters'
+import { searchRows, sortRows } from '@/ui/dataTable/sortRows'
 import type { Sort, TableView } from '@/ui/dataTable/tableView'
-import { searchRows, sortRows } from '@/ui/sortRows'
 
 /** What search and filters leave, wherever it comes from. */
 export type FoundRows<Row> = {

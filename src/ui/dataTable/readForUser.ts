@@ -1,6 +1,6 @@
 import { count as counted } from '@/shared/officeText'
 import type { FoundRows } from '@/ui/dataTable/foundRows'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 
 /**
  * Reads a whole list that may take a while: it says how far it is, can be stopped, and goes on while its page is left.

@@ -1,6 +1,6 @@
 import { type CsvCell, toCsv } from '@/shared/csv'
 import { cellText, type DataColumn, valueReader } from '@/ui/dataTable/columns'
-import type { ListFile } from '@/ui/saveList'
+import type { ListFile } from '@/ui/dataTable/saveList'
 
 /** Makes a file of the rows that were found. */
 export type TableFile<Row> = (rows: readonly Row[]) => ListFile

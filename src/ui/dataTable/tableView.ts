@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useSearchParams } from 'react-router'
-import type { SortDirection } from '@/ui/sortRows'
+import type { SortDirection } from '@/ui/dataTable/sortRows'
 
 export type Sort = { key: string; direction: SortDirection }
 

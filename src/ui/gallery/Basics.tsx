@@ -1,12 +1,20 @@
 import { Pencil, Plus, Trash2 } from 'lucide-react'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { Card, CardAction, CardContent, CardDescription, CardFooter, CardHeader, CardTitle } from '@/ui/Card'
+import { Input } from '@/ui/fields/Input'
+import { Badge } from '@/ui/figures/Badge'
 import { Example, Section } from '@/ui/gallery/Section'
-import { Input } from '@/ui/Input'
-import { Skeleton } from '@/ui/Skeleton'
-import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/Tabs'
-import { Tooltip } from '@/ui/Tooltip'
+import { Tooltip } from '@/ui/layers/Tooltip'
+import {
+  Card,
+  CardAction,
+  CardContent,
+  CardDescription,
+  CardFooter,
+  CardHeader,
+  CardTitle,
+} from '@/ui/page/Card'
+import { Skeleton } from '@/ui/page/Skeleton'
+import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/ui/page/Tabs'
 
 const BUTTONS = ['default', 'destructive', 'outline', 'secondary', 'ghost', 'link'] as const
 const BADGES = ['default', 'secondary', 'outline', 'info', 'success', 'warning', 'destructive'] as const

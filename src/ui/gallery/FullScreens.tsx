@@ -18,12 +18,19 @@ import { saleTotals } from '@/sale/cart/totals'
 import { type Cart, useCart } from '@/sale/cart/useCart'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { useTillDensity } from '@/ui/density'
-import { FactRow } from '@/ui/Facts'
+import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/dataTable/Table'
 import { TILL_SCREENS } from '@/ui/gallery/FullTill'
 import { makeProducts } from '@/ui/gallery/products'
-import { Table, TableBody, TableCell, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { FactRow } from '@/ui/page/Facts'
+import { useTillDensity } from '@/ui/touch/density'
 
 const numbered = (count: number) => Array.from({ length: count }, (_, at) => at)
 const PRODUCTS = makeProducts(60)

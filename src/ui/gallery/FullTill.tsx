@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { PortalScopeOf } from '@/core/portal/PortalProvider'
 import type { Floor, FloorTable } from '@/pos/floor/floor'
-import { GateDialogs } from '@/pos/till/GateDialogs'
+import { GateDialogs } from '@/pos/till/gates/GateDialogs'
 import { StartLauncher } from '@/pos/till/Launcher'
-import { SellingScreen } from '@/pos/till/SellingScreen'
+import { SellingScreen } from '@/pos/till/selling/SellingScreen'
 import { createTill, placeBeforeAll, type Till } from '@/pos/till/till'
 import { TillContext } from '@/pos/till/useTill'
 import type { CartLine } from '@/sale/cart/cartLine'
@@ -11,8 +11,8 @@ import { withVat } from '@/shared/prices'
 import type { CatalogueRow } from '@/terminal/catalogue/catalogueRows'
 import { storeCatalogue } from '@/terminal/catalogue/storedCatalogue'
 import { markSyncSuccess } from '@/terminal/connectivity/syncStaleness'
-import { useTillDensity } from '@/ui/density'
 import { makeProducts } from '@/ui/gallery/products'
+import { useTillDensity } from '@/ui/touch/density'
 
 /** Of no company: what this page keeps in the browser is nobody's till. */
 const PLACE = {

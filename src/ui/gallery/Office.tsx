@@ -15,11 +15,11 @@ import {
 import { useEffect, useState } from 'react'
 import { useLocation, useNavigate } from 'react-router'
 import { Button } from '@/ui/Button'
-import { CommandGroup, CommandItem, CommandPalette } from '@/ui/CommandPalette'
 import { cn } from '@/ui/cn'
 import { OfficePages } from '@/ui/gallery/OfficePages'
-import { Sidebar, SidebarFrame, SidebarTrigger, useSidebar } from '@/ui/Sidebar'
-import { SidebarAction, SidebarGroup, SidebarLink, SidebarSection } from '@/ui/SidebarMenu'
+import { CommandGroup, CommandItem, CommandPalette } from '@/ui/layers/CommandPalette'
+import { Sidebar, SidebarFrame, SidebarTrigger, useSidebar } from '@/ui/page/Sidebar'
+import { SidebarAction, SidebarGroup, SidebarLink, SidebarSection } from '@/ui/page/SidebarMenu'
 
 const SECTIONS = [
   { icon: Package, title: 'Products', path: '/' },

@@ -1,5 +1,11 @@
 import { Copy, Ellipsis, Pencil, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { Button, buttonVariants } from '@/ui/Button'
+import { Field } from '@/ui/fields/Field'
+import { Input } from '@/ui/fields/Input'
+import { SearchSelect } from '@/ui/fields/SearchSelect'
+import { MANY_PRODUCTS } from '@/ui/gallery/Fields'
+import { Example, Section } from '@/ui/gallery/Section'
 import {
   AlertDialog,
   AlertDialogAction,
@@ -10,8 +16,7 @@ import {
   AlertDialogHeader,
   AlertDialogTitle,
   AlertDialogTrigger,
-} from '@/ui/AlertDialog'
-import { Button, buttonVariants } from '@/ui/Button'
+} from '@/ui/layers/AlertDialog'
 import {
   Dialog,
   DialogBody,
@@ -22,11 +27,7 @@ import {
   DialogHeader,
   DialogTitle,
   DialogTrigger,
-} from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
-import { MANY_PRODUCTS } from '@/ui/gallery/Fields'
-import { Example, Section } from '@/ui/gallery/Section'
-import { Input } from '@/ui/Input'
+} from '@/ui/layers/Dialog'
 import {
   Menu,
   MenuCheckboxItem,
@@ -35,10 +36,9 @@ import {
   MenuLabel,
   MenuSeparator,
   MenuTrigger,
-} from '@/ui/Menu'
-import { Popover, PopoverContent, PopoverTrigger } from '@/ui/Popover'
-import { SearchSelect } from '@/ui/SearchSelect'
-import { SheetContent } from '@/ui/Sheet'
+} from '@/ui/layers/Menu'
+import { Popover, PopoverContent, PopoverTrigger } from '@/ui/layers/Popover'
+import { SheetContent } from '@/ui/layers/Sheet'
 
 export function Overlays() {
   return (

@@ -1,9 +1,9 @@
 import { Plus } from 'lucide-react'
 import type { ComponentProps } from 'react'
 import { money } from '@/shared/officeText'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { Badge } from '@/ui/figures/Badge'
 import type { Product } from '@/ui/gallery/products'
 
 const COLUMNS: DataColumn<Product>[] = [

@@ -1,13 +1,21 @@
-import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/Accordion'
-import { Alert } from '@/ui/Alert'
-import { Avatar } from '@/ui/Avatar'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
-import { Card } from '@/ui/Card'
+import {
+  Table,
+  TableBody,
+  TableCell,
+  TableFooter,
+  TableHead,
+  TableHeader,
+  TableRow,
+} from '@/ui/dataTable/Table'
+import { Avatar } from '@/ui/figures/Avatar'
+import { Badge } from '@/ui/figures/Badge'
+import { Progress } from '@/ui/figures/Progress'
 import { Example, Section } from '@/ui/gallery/Section'
-import { Progress } from '@/ui/Progress'
-import { Skeleton } from '@/ui/Skeleton'
-import { Table, TableBody, TableCell, TableFooter, TableHead, TableHeader, TableRow } from '@/ui/Table'
+import { Accordion, AccordionContent, AccordionItem, AccordionTrigger } from '@/ui/page/Accordion'
+import { Alert } from '@/ui/page/Alert'
+import { Card } from '@/ui/page/Card'
+import { Skeleton } from '@/ui/page/Skeleton'
 
 const SALES = [
   { slip: 'LS-10482', cashier: 'Thandi Mokoena', state: 'Paid', total: '184.50' },

@@ -5,10 +5,10 @@ import '@/ui/theme.css'
 import { PortalProvider } from '@/core/portal/PortalProvider'
 import { queryClient } from '@/core/routes/queryClient'
 import { AuthProvider } from '@/core/session/AuthProvider'
-import { installFastTapLock } from '@/ui/fastTap'
 import { FullScreens } from '@/ui/gallery/FullScreens'
 import { fillHouse } from '@/ui/gallery/FullTill'
-import { ToastArea } from '@/ui/ToastAreas'
+import { ToastArea } from '@/ui/layers/ToastAreas'
+import { installFastTapLock } from '@/ui/touch/fastTap'
 
 installFastTapLock(() => window.location.pathname)
 document.documentElement.classList.toggle('dark', new URLSearchParams(window.location.search).has('dark'))

@@ -1,9 +1,9 @@
 import { createRoot } from 'react-dom/client'
 import { HashRouter } from 'react-router'
 import '@/ui/theme.css'
-import { installFastTapLock } from '@/ui/fastTap'
 import { Office } from '@/ui/gallery/Office'
-import { NotifierArea, ToastArea } from '@/ui/ToastAreas'
+import { NotifierArea, ToastArea } from '@/ui/layers/ToastAreas'
+import { installFastTapLock } from '@/ui/touch/fastTap'
 
 installFastTapLock(() => window.location.pathname)
 const asked = new URLSearchParams(window.location.search)

@@ -1,6 +1,6 @@
 import { type ReactNode, useMemo, useRef, useState } from 'react'
-import { Dialog, DialogContent } from '@/ui/Dialog'
-import { SheetContent } from '@/ui/Sheet'
+import { Dialog, DialogContent } from '@/ui/layers/Dialog'
+import { SheetContent } from '@/ui/layers/Sheet'
 import { type RecordFrame, RecordFrameContext } from './frame'
 
 export interface FormDialogProps {

@@ -12,7 +12,7 @@ import {
 import { newId } from '@/shared/ids'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import type { BoundField } from '@/ui/Form'
+import type { BoundField } from '@/ui/fields/Form'
 import { isSame } from './formValues'
 
 /** The id is made here, once, so that a line that was sent twice stands once. */

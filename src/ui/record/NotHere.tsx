@@ -1,4 +1,4 @@
-import { EmptyState } from '@/ui/EmptyState'
+import { EmptyState } from '@/ui/page/EmptyState'
 
 interface NotHereProps {
   /** What it is, for people: "product". */

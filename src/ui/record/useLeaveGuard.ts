@@ -1,6 +1,6 @@
 import { type RefObject, useCallback, useEffect, useEffectEvent, useRef } from 'react'
 import { useBlocker } from 'react-router'
-import { confirm } from '@/ui/confirm'
+import { confirm } from '@/ui/layers/confirm'
 import { LEADS_AWAY } from '@/ui/useAddress'
 
 export const askToDiscard = () =>

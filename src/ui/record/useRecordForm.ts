@@ -5,7 +5,7 @@ import { isNoReply, refusedColumns, refusedValueText } from '@/shared/failures/f
 import { newId } from '@/shared/ids'
 import { layOver } from '@/shared/layOver'
 import type { z } from '@/shared/zod'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { findDraft, forgetDraft, keepDraft, placeOf } from './drafts'
 import {
   type FormValues,

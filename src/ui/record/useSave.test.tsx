@@ -5,7 +5,7 @@ import { missingText } from '@/shared/missing'
 import { toasts } from '@/testing/toasts'
 import { type SaveOptions, useSave } from './useSave'
 
-vi.mock('@/ui/toast', () => import('@/testing/toasts'))
+vi.mock('@/ui/layers/toast', () => import('@/testing/toasts'))
 
 beforeEach(() => void toasts.splice(0))
 

@@ -1,6 +1,6 @@
 import { useMutation, useQueryClient } from '@tanstack/react-query'
 import { causeOf, failureText } from '@/shared/failures/failures'
-import { notify, type Said } from '@/ui/toast'
+import { notify, type Said } from '@/ui/layers/toast'
 
 export interface SaveOptions<Input, Result> {
   /** What to say when it is done: "Terminal deleted". */

@@ -4,10 +4,10 @@ import type { ReactNode } from 'react'
 import { deleteRow } from '@/core/writes'
 import { day } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { LoadError } from '@/ui/LoadError'
+import { LoadError } from '@/ui/page/LoadError'
+import { FormSection } from '@/ui/page/Section'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { useSave } from '@/ui/record/useSave'
-import { FormSection } from '@/ui/Section'
-import { Skeleton } from '@/ui/Skeleton'
 import type { WayIn } from './waysIn'
 
 interface WaysInProps {

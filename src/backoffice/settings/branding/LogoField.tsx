@@ -1,8 +1,8 @@
 import { Upload, X } from 'lucide-react'
 import { type ClipboardEvent, type DragEvent, useRef } from 'react'
 import { Button } from '@/ui/Button'
-import type { BoundField } from '@/ui/Form'
-import { notify } from '@/ui/toast'
+import type { BoundField } from '@/ui/fields/Form'
+import { notify } from '@/ui/layers/toast'
 import { logoFault } from './branding'
 
 interface LogoFieldProps extends BoundField<string> {

@@ -1,10 +1,10 @@
 import { type CSSProperties, useEffect } from 'react'
 import { showFonts } from '@/core/portal/tenantTheme'
 import { paintOf } from '@/core/portal/themePaint'
-import { Alert } from '@/ui/Alert'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
+import { Badge } from '@/ui/figures/Badge'
+import { Alert } from '@/ui/page/Alert'
 import type { BrandingValues } from './branding'
 import { COLOURS } from './themeChoices'
 

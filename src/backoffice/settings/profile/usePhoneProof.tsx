@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { sendMobileCode, verifyMobileCode } from '@/auth/mobileCode'
 import { PhoneCodeStep } from '@/auth/PhoneCodeStep'
-import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/Dialog'
+import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle } from '@/ui/layers/Dialog'
 import { useSave } from '@/ui/record/useSave'
 
 interface Wanted {

@@ -1,11 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
-import { Checkbox } from '@/ui/Checkbox'
-import { EmptyState } from '@/ui/EmptyState'
-import { Field } from '@/ui/Field'
-import { LoadError } from '@/ui/LoadError'
+import { Checkbox } from '@/ui/fields/Checkbox'
+import { Field } from '@/ui/fields/Field'
+import { EmptyState } from '@/ui/page/EmptyState'
+import { LoadError } from '@/ui/page/LoadError'
+import { Section } from '@/ui/page/Section'
+import { Skeleton } from '@/ui/page/Skeleton'
 import { useSave } from '@/ui/record/useSave'
-import { Section } from '@/ui/Section'
-import { Skeleton } from '@/ui/Skeleton'
 import { readBranchSections, readShownSections, showSection } from './terminalSettingsRecord'
 
 interface FloorSectionsTabProps {

@@ -1,6 +1,6 @@
 import { ProductSelect } from '@/catalogue/ProductSelect'
-import { FormField, FormSwitch } from '@/ui/Form'
-import { NumberField } from '@/ui/NumberField'
+import { FormField, FormSwitch } from '@/ui/fields/Form'
+import { NumberField } from '@/ui/fields/NumberField'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import type { Product } from '../products'

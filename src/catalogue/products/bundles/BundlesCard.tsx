@@ -1,5 +1,5 @@
 import { deleteRow } from '@/core/writes'
-import type { DataColumn } from '@/ui/DataTable'
+import type { DataColumn } from '@/ui/dataTable/DataTable'
 import { useSave } from '@/ui/record/useSave'
 import { OwnRows } from '../OwnRows'
 import type { StockCardTabProps } from '../stockCardTabs'

@@ -2,9 +2,9 @@ import { useQuery } from '@tanstack/react-query'
 import { ArrowDown, ArrowUp, Minus } from 'lucide-react'
 import { backendClient } from '@/core/backendClient'
 import { dateTime, money } from '@/shared/officeText'
-import { EmptyState } from '@/ui/EmptyState'
-import { LoadError } from '@/ui/LoadError'
-import { Skeleton } from '@/ui/Skeleton'
+import { EmptyState } from '@/ui/page/EmptyState'
+import { LoadError } from '@/ui/page/LoadError'
+import { Skeleton } from '@/ui/page/Skeleton'
 import type { StockCardTabProps } from '../stockCardTabs'
 
 /** Years of them, for most products. */

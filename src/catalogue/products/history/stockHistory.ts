@@ -11,7 +11,7 @@ import {
 } from 'lucide-react'
 import { backendClient } from '@/core/backendClient'
 import type { Database } from '@/core/database.types'
-import type { Tone } from '@/ui/tones'
+import type { Tone } from '@/ui/figures/tones'
 
 type Entry = Database['public']['Functions']['stock_history']['Returns'][number]
 

@@ -1,6 +1,6 @@
 import { deleteRow } from '@/core/writes'
 import { money } from '@/shared/officeText'
-import type { DataColumn } from '@/ui/DataTable'
+import type { DataColumn } from '@/ui/dataTable/DataTable'
 import { useSave } from '@/ui/record/useSave'
 import { OwnRows } from '../OwnRows'
 import type { StockCardTabProps } from '../stockCardTabs'

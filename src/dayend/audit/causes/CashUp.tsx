@@ -4,12 +4,12 @@ import { pathAt } from '@/core/portal/addressedPlace'
 import { usePortalContext } from '@/core/portal/PortalProvider'
 import { tabPath } from '@/frame/tabs/officePage'
 import { count, day, money } from '@/shared/officeText'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { confirm } from '@/ui/confirm'
+import { State } from '@/ui/figures/State'
+import { confirm } from '@/ui/layers/confirm'
+import { Alert } from '@/ui/page/Alert'
+import { Section } from '@/ui/page/Section'
 import { useSave } from '@/ui/record/useSave'
-import { Section } from '@/ui/Section'
-import { State } from '@/ui/State'
 import {
   amendDayEnd,
   BALANCES,

@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { count, day, money } from '@/shared/officeText'
 import { addDays, sastDateString } from '@/shared/tradingDay'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
-import { confirm } from '@/ui/confirm'
+import { confirm } from '@/ui/layers/confirm'
+import { notify } from '@/ui/layers/toast'
+import { Alert } from '@/ui/page/Alert'
+import { Section } from '@/ui/page/Section'
 import { useSave } from '@/ui/record/useSave'
-import { Section } from '@/ui/Section'
-import { notify } from '@/ui/toast'
 import {
   BALANCES,
   type BalanceIssue,

@@ -1,9 +1,9 @@
 import { count, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { confirm } from '@/ui/confirm'
+import { confirm } from '@/ui/layers/confirm'
+import { notify } from '@/ui/layers/toast'
+import { Section } from '@/ui/page/Section'
 import { useSave } from '@/ui/record/useSave'
-import { Section } from '@/ui/Section'
-import { notify } from '@/ui/toast'
 import {
   BALANCES,
   type BalanceIssue,

@@ -1,11 +1,11 @@
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { confirm } from '@/ui/confirm'
-import { Menu, MenuContent, MenuLabel, MenuTrigger } from '@/ui/Menu'
-import { MenuItems } from '@/ui/menuActions'
+import { confirm } from '@/ui/layers/confirm'
+import { Menu, MenuContent, MenuLabel, MenuTrigger } from '@/ui/layers/Menu'
+import { MenuItems } from '@/ui/layers/menuActions'
+import { notify } from '@/ui/layers/toast'
+import { Section } from '@/ui/page/Section'
 import { useSave } from '@/ui/record/useSave'
-import { Section } from '@/ui/Section'
-import { notify } from '@/ui/toast'
 import {
   addMissingPayments,
   BALANCES,

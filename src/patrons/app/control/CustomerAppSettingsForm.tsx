@@ -1,10 +1,10 @@
-import { FormField, FormSwitch } from '@/ui/Form'
-import { Input } from '@/ui/Input'
+import { FormField, FormSwitch } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { Select } from '@/ui/fields/Select'
+import { Textarea } from '@/ui/fields/Textarea'
+import { FormSection, Section } from '@/ui/page/Section'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { FormSection, Section } from '@/ui/Section'
-import { Select } from '@/ui/Select'
-import { Textarea } from '@/ui/Textarea'
 import { Steps } from '../Steps'
 import {
   ACCENT_COLOUR,

@@ -1,12 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
 import { activeCompanies } from '@/core/activeCompanies'
-import { FormField } from '@/ui/Form'
-import { Input } from '@/ui/Input'
-import { NumberField } from '@/ui/NumberField'
+import { FormField } from '@/ui/fields/Form'
+import { Input } from '@/ui/fields/Input'
+import { NumberField } from '@/ui/fields/NumberField'
+import { SearchSelect } from '@/ui/fields/SearchSelect'
+import { Select } from '@/ui/fields/Select'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { SearchSelect } from '@/ui/SearchSelect'
-import { Select } from '@/ui/Select'
 import { agreementSchema, CYCLES, planOf, saveAgreement } from './agreements'
 
 export function AgreementForm() {

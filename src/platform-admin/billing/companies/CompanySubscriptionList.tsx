@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { count, day } from '@/shared/officeText'
-import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
+import { type DataColumn, type DataFilter, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { useSave } from '@/ui/record/useSave'
-import { State } from '@/ui/State'
 import { BillingStart } from './BillingStart'
 import {
   type CompanySubscription,

@@ -1,6 +1,6 @@
 import { Button } from '@/ui/Button'
-import { DateField } from '@/ui/DateField'
-import { FormField } from '@/ui/Form'
+import { DateField } from '@/ui/fields/DateField'
+import { FormField } from '@/ui/fields/Form'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
 import { type CompanySubscription, dueDaySchema, inDays, saveDueDay } from './companySubscriptions'

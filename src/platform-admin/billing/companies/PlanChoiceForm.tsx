@@ -1,9 +1,9 @@
 import { useQuery } from '@tanstack/react-query'
 import { Lock } from 'lucide-react'
-import { FormField } from '@/ui/Form'
+import { FormField } from '@/ui/fields/Form'
+import { Select } from '@/ui/fields/Select'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Select } from '@/ui/Select'
 import { monthlyText, type Plan, plansQuery } from '../plans/plans'
 import { type CompanySubscription, planSchema, savePlanChoice } from './companySubscriptions'
 

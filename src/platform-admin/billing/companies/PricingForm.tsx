@@ -1,9 +1,9 @@
-import { FormField } from '@/ui/Form'
-import { NumberField } from '@/ui/NumberField'
+import { FormField } from '@/ui/fields/Form'
+import { NumberField } from '@/ui/fields/NumberField'
+import { Select } from '@/ui/fields/Select'
+import { Textarea } from '@/ui/fields/Textarea'
 import { RecordForm } from '@/ui/record/RecordForm'
 import { useRecordForm } from '@/ui/record/useRecordForm'
-import { Select } from '@/ui/Select'
-import { Textarea } from '@/ui/Textarea'
 import { type CompanySubscription, PAYMENT_METHODS, pricingSchema, savePricing } from './companySubscriptions'
 
 export function PricingForm({ subscription }: { subscription: CompanySubscription }) {

@@ -1,4 +1,4 @@
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 import { SUBSCRIPTION_STATES } from './companySubscriptions'
 
 /** How a client's subscription stands, with the same tone on every page. */

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { type DataColumn, type DataFilter, DataTable } from '@/ui/DataTable'
+import { type DataColumn, type DataFilter, DataTable } from '@/ui/dataTable/DataTable'
 import { FormDialog } from '@/ui/record/FormDialog'
 import { DebtorForm } from './DebtorForm'
 import { type Debtor, debtors, PAYMENT_METHODS } from './debtors'

@@ -1,6 +1,6 @@
 import { dateTime, money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
 import { useSave } from '@/ui/record/useSave'
 import { PHONE, useMediaQuery } from '@/ui/useMediaQuery'
 import { type FailedCharge, failedCharges, resolveCharge } from './payments'

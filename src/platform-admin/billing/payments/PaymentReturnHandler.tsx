@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useEffect, useEffectEvent } from 'react'
 import { useSearchParams } from 'react-router'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { outcomeOf } from './payments'
 
 /** Long enough for a reload to say the same. */

@@ -7,7 +7,7 @@ import { PaymentReturnHandler } from './PaymentReturnHandler'
 const backend = vi.hoisted(() => ({ ask: vi.fn() }))
 vi.mock('@/core/serverFunctions', () => ({ callServerFunction: backend.ask }))
 const said = vi.hoisted(() => ({ success: vi.fn(), info: vi.fn(), error: vi.fn() }))
-vi.mock('@/ui/toast', () => ({ notify: said }))
+vi.mock('@/ui/layers/toast', () => ({ notify: said }))
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {

@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { Bot, Play } from 'lucide-react'
 import { useState } from 'react'
-import { Alert } from '@/ui/Alert'
 import { Button } from '@/ui/Button'
+import { RadioGroup, RadioItem } from '@/ui/fields/RadioGroup'
 import {
   Dialog,
   DialogBody,
@@ -11,10 +11,10 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '@/ui/Dialog'
-import { RadioGroup, RadioItem } from '@/ui/RadioGroup'
-import { Section } from '@/ui/Section'
-import { TabbedSections } from '@/ui/TabbedSections'
+} from '@/ui/layers/Dialog'
+import { Alert } from '@/ui/page/Alert'
+import { Section } from '@/ui/page/Section'
+import { TabbedSections } from '@/ui/page/TabbedSections'
 import { RunProgress, Tile } from '../RunProgress'
 import { scoreColours } from '../RunSigns'
 import { robotSeeding } from '../seeding'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import type { SuiteResult } from '../robotFunctions'
 import { type DialogMode, type RunScreen, type RunSummary, runRobotTest } from './robotRun'
 

@@ -3,9 +3,9 @@ import { Globe, Maximize2, Minimize2, MousePointer2 } from 'lucide-react'
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { pathAt } from '@/core/portal/addressedPlace'
 import { siteDomain } from '@/platform-admin/insights/siteDomain'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
+import { Badge } from '@/ui/figures/Badge'
 import { demonstrationPlace, previewPath } from './previewPath'
 
 /** A page that has just arrived stays this long: the robot changes places faster than pages open. */

@@ -1,7 +1,7 @@
 import { Bot, Circle, CircleMinus, Loader2 } from 'lucide-react'
 import { useEffect, useRef } from 'react'
-import { Badge } from '@/ui/Badge'
 import { cn } from '@/ui/cn'
+import { Badge } from '@/ui/figures/Badge'
 import { ResultSign } from '../RunSigns'
 import type { SuiteResult } from '../robotFunctions'
 import { LivePreview } from './LivePreview'

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { groupBy } from '@/shared/groupBy'
-import { Badge } from '@/ui/Badge'
 import { cn } from '@/ui/cn'
+import { Badge } from '@/ui/figures/Badge'
 import { Chevron, TINTS } from '../ModuleResultGroup'
 import { ResultSign } from '../RunSigns'
 import { countOf } from '../runs'

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { failureText } from '@/shared/failures/failures'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { runVisually, type VisualOutcome, type VisualResult, type VisualScreen } from './visualRun'
 
 interface VisualState {

@@ -1,5 +1,5 @@
 import { failureText } from '@/shared/failures/failures'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import { pause } from '../pause'
 import { runSuite, type SuiteReply, type SuiteResult, writeAuditReport } from '../robotFunctions'
 import { countOf, isPassed } from '../runs'

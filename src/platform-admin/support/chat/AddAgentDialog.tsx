@@ -2,12 +2,19 @@ import { useState } from 'react'
 import { backendClient } from '@/core/backendClient'
 import { newId } from '@/shared/ids'
 import { Button } from '@/ui/Button'
-import { Dialog, DialogBody, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Field } from '@/ui/Field'
-import { LookupField, type LookupOption } from '@/ui/LookupField'
-import { NumberField } from '@/ui/NumberField'
+import { Field } from '@/ui/fields/Field'
+import { LookupField, type LookupOption } from '@/ui/fields/LookupField'
+import { NumberField } from '@/ui/fields/NumberField'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogFooter,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { notify } from '@/ui/layers/toast'
 import { useSave } from '@/ui/record/useSave'
-import { notify } from '@/ui/toast'
 import { findCandidates } from './agents'
 
 const USUAL_CHATS = 5

@@ -3,11 +3,18 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { useDevicePermissions } from '@/backoffice/devicePermissions/useDevicePermissions'
 import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
 import { failureText } from '@/shared/failures/failures'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Dialog, DialogBody, DialogContent, DialogHeader, DialogTitle, DialogTrigger } from '@/ui/Dialog'
-import { toast } from '@/ui/toast'
+import { Badge } from '@/ui/figures/Badge'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogHeader,
+  DialogTitle,
+  DialogTrigger,
+} from '@/ui/layers/Dialog'
+import { toast } from '@/ui/layers/toast'
 import type { VoiceCall, VoiceLine } from './voiceService'
 
 type CallState = 'idle' | 'connecting' | 'connected' | 'error'

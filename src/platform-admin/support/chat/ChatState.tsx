@@ -1,4 +1,4 @@
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 import type { Chat } from './chats'
 
 export function ChatState({ status }: Pick<Chat, 'status'>) {

@@ -2,11 +2,11 @@ import { Maximize2, Mic, MicOff, Minimize2, MonitorUp, Phone, PhoneOff, Video, V
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useDevicePermissions } from '@/backoffice/devicePermissions/useDevicePermissions'
 import { failureText } from '@/shared/failures/failures'
-import { Badge } from '@/ui/Badge'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { Dialog, DialogContent, DialogTitle } from '@/ui/Dialog'
-import { toast } from '@/ui/toast'
+import { Badge } from '@/ui/figures/Badge'
+import { Dialog, DialogContent, DialogTitle } from '@/ui/layers/Dialog'
+import { toast } from '@/ui/layers/toast'
 import { type CallStep, openCall, type SupportCall } from './supportCall'
 
 interface Shown {

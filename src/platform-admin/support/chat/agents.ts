@@ -1,7 +1,7 @@
 import { backendClient } from '@/core/backendClient'
 import type { Row } from '@/core/writes'
 import { contains, type RowSource } from '@/ui/dataTable/backendRows'
-import type { LookupOption } from '@/ui/LookupField'
+import type { LookupOption } from '@/ui/fields/LookupField'
 
 export type SupportAgent = Row<'support_agents'> & {
   profiles: { full_name: string | null; email: string | null } | null

@@ -20,7 +20,7 @@ vi.mock('@/core/serverFunctions', async (actual) => ({
 }))
 vi.mock('@/core/backendClient', () => ({}))
 vi.mock('./voiceService', () => ({ startVoiceCall: outside.startVoiceCall }))
-vi.mock('@/ui/toast', () => ({ toast: outside.toast, notify: {} }))
+vi.mock('@/ui/layers/toast', () => ({ toast: outside.toast, notify: {} }))
 
 const end = vi.fn(async () => {})
 beforeEach(async () => {

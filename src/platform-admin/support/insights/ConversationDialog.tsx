@@ -2,8 +2,15 @@ import { useQuery } from '@tanstack/react-query'
 import { MessageList } from '@/assistant/help/MessageList'
 import { readSession } from '@/assistant/help/sessions'
 import { dateTime } from '@/shared/officeText'
-import { Dialog, DialogBody, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/ui/Dialog'
-import { Skeleton } from '@/ui/Skeleton'
+import {
+  Dialog,
+  DialogBody,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '@/ui/layers/Dialog'
+import { Skeleton } from '@/ui/page/Skeleton'
 
 interface ConversationDialogProps {
   conversation: { id: string; user_name: string; created_at: string }

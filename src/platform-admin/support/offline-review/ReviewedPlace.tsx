@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query'
 import { activeCompanies } from '@/core/activeCompanies'
 import { activeBranchesOf } from '@/core/companyBranches'
-import { Field } from '@/ui/Field'
-import { SearchSelect } from '@/ui/SearchSelect'
+import { Field } from '@/ui/fields/Field'
+import { SearchSelect } from '@/ui/fields/SearchSelect'
 
 interface ReviewedPlaceProps {
   tenantId: string

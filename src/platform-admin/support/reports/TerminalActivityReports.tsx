@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { deleteRow } from '@/core/writes'
 import { dateTime } from '@/shared/officeText'
-import { confirm } from '@/ui/confirm'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
+import { confirm } from '@/ui/layers/confirm'
+import { notify } from '@/ui/layers/toast'
 import { useSave } from '@/ui/record/useSave'
-import { State } from '@/ui/State'
-import { notify } from '@/ui/toast'
 import {
   type ActivityReport,
   activityReports,

@@ -2,7 +2,7 @@ import { FileText, Image, X } from 'lucide-react'
 import { type ClipboardEvent, type DragEvent, useRef, useState } from 'react'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-import { notify } from '@/ui/toast'
+import { notify } from '@/ui/layers/toast'
 import {
   attachmentName,
   isImage,

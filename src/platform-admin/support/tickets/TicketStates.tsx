@@ -1,4 +1,4 @@
-import { State } from '@/ui/State'
+import { State } from '@/ui/figures/State'
 import { isPressing, type SupportTicket } from './tickets'
 
 export function Priority({ ticket }: { ticket: SupportTicket }) {

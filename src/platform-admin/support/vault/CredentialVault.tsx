@@ -5,11 +5,11 @@ import { getPublicOrigin } from '@/auth/publicOrigin'
 import { backendClient } from '@/core/backendClient'
 import { callServerFunction, ServerFunctionError } from '@/core/serverFunctions'
 import { Button } from '@/ui/Button'
-import { confirm } from '@/ui/confirm'
-import { type DataColumn, DataTable } from '@/ui/DataTable'
 import type { RowSource } from '@/ui/dataTable/backendRows'
-import { State } from '@/ui/State'
-import { notify } from '@/ui/toast'
+import { type DataColumn, DataTable } from '@/ui/dataTable/DataTable'
+import { State } from '@/ui/figures/State'
+import { confirm } from '@/ui/layers/confirm'
+import { notify } from '@/ui/layers/toast'
 
 interface VaultTerminal {
   id: string

@@ -1,4 +1,4 @@
-import { Badge } from '@/ui/Badge'
+import { Badge } from '@/ui/figures/Badge'
 import { Band, BandHeading } from '../../Band'
 
 export interface AddOn {

@@ -1,7 +1,7 @@
 import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, it, vi } from 'vitest'
-import { NotifierArea } from '@/ui/ToastAreas'
+import { NotifierArea } from '@/ui/layers/ToastAreas'
 import { ContactSection } from './ContactSection'
 
 afterEach(() => vi.unstubAllGlobals())

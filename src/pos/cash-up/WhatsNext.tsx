@@ -1,9 +1,7 @@
 import { useState } from 'react'
-
 import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { cn } from '@/ui/cn'
-
 import {
   AlertDialog,
   AlertDialogContent,

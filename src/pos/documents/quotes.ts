@@ -7,12 +7,10 @@ import { failureText } from '@/shared/failures/failures'
 import { roundCents } from '@/shared/money'
 import { money } from '@/shared/officeText'
 import { STANDARD_VAT_RATE } from '@/shared/prices'
-
 import { notify } from '@/ui/layers/toast'
 import { addLineToSale } from '../till/selling/addLine'
 import { isCartInUse, leaveTable, putCartAside } from '../till/selling/holdCart'
 import { chooseOrderType } from '../till/selling/saleOperations'
-
 import type { Till } from '../till/till'
 import { auditAtTill } from '../till/tillAudit'
 import { allowAtTill } from '../till/tillRights'

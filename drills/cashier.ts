@@ -33,7 +33,7 @@ const load = async () => ({
   ...(await import('@/pos/cash-up/missedDays')),
   ...(await import('@/pos/cash-up/shiftAtTill')),
   ...(await import('@/pos/shift/openShift')),
-  ...(await import('@/pos/till/gates/closedDay')),
+  ...(await import('@/pos/till/gates/dayOff')),
   ...(await import('@/terminal/cashup/dayUnderWay')),
   ...(await import('@/terminal/sessions/offlineCashSessions')),
 })

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
 import { addDays, sastDateString } from '@/shared/tradingDay'
-import { isDayClosed } from '@/terminal/pastDay/closedDay'
+import { isDayClosed } from '@/terminal/capturePastDay/closedDay'
 import { newDevice, signInTerminal } from '@/testing/device'
 import { till } from '@/testing/tillClient'
 import { newSale, openShop, type Shop } from '../../backend/functions/sync-terminal-data/fixtures'

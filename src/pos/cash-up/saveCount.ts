@@ -5,7 +5,7 @@ import { attend, isRegisteredTerminal, ON_SHIFT } from '@/terminal/attendance/st
 import { type Drawer, readDrawer } from '@/terminal/cashup/drawer'
 import { makeZRead } from '@/terminal/cashup/zRead'
 import { cashSessionKey } from '../till/gates/cashSession'
-import { dayEndLockKey } from '../till/gates/dayEndLock'
+import { dayEndLockKey } from '../till/gates/lockedAfterDayEnd'
 import type { Till } from '../till/till'
 import { type CountEntry, type CountResult, compareCount, denominationsOf } from './count'
 import { auditDayEnd } from './dayEndAudit'

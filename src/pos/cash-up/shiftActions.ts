@@ -1,4 +1,4 @@
-import type { OrderActionCallbacks } from '../order/orderActions'
+import type { OrderActionCallbacks } from '../order/orderButtons'
 import { openShiftReport } from '../reports/openReports'
 import type { Till } from '../till/till'
 import { hasTillPermission } from '../till/tillRights'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { money } from '@/shared/officeText'
-import { ReasonField } from '@/terminal/pastDay/ReasonField'
+import { ReasonField } from '@/terminal/capturePastDay/ReasonField'
 import { Button } from '@/ui/Button'
 import { Badge } from '@/ui/figures/Badge'
 import {

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
-import { isAmount } from '../payment/amounts'
+import { isAmount } from '../payment/typedAmount'
 
 /** Codes are longer; whoever leans on a key is not a scanner. */
 const SHORTEST_CODE = 4

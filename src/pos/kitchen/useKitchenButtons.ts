@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { useCompanyOption } from '@/device/options/useCompanyOptions'
-import type { OrderActionCallbacks } from '../order/orderActions'
+import type { OrderActionCallbacks } from '../order/orderButtons'
 import { hasTillPermission } from '../till/tillRights'
 import { useTill } from '../till/useTill'
 import { requestKitchenSend } from './sendToKitchen'

@@ -17,10 +17,10 @@ import {
   DialogTitle,
 } from '@/ui/layers/Dialog'
 import { TAKES_NO_SCANS } from '../grid/useScannerKeys'
-import { GRAMS, isAmount } from '../payment/amounts'
 import { NumericKeypad, PAD_BESIDE } from '../payment/NumericKeypad'
 import { FIELDS_BESIDE, SHEET, SUBMIT } from '../payment/sheet'
 import { amountOf } from '../payment/tenderChoice'
+import { GRAMS, isAmount } from '../payment/typedAmount'
 
 interface QuantityDialogProps extends QuantityFormProps {
   open: boolean

@@ -3,7 +3,7 @@ import { memo, type ReactNode, useState } from 'react'
 import { Button } from '@/ui/Button'
 import { Badge } from '@/ui/figures/Badge'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/layers/Popover'
-import { callbackOf, MORE_ACTIONS, ORDER_ACTIONS, type OrderActionCallbacks, offered } from './orderActions'
+import { callbackOf, MORE_ACTIONS, ORDER_ACTIONS, type OrderActionCallbacks, offered } from './orderButtons'
 
 export interface OrderActionsBarProps extends OrderActionCallbacks {
   canPay: boolean

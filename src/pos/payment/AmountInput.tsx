@@ -6,8 +6,8 @@ import { cn } from '@/ui/cn'
 import { Input } from '@/ui/fields/Input'
 import { Popover, PopoverContent, PopoverTrigger } from '@/ui/layers/Popover'
 import { LOW, useMediaQuery } from '@/ui/useMediaQuery'
-import { CENTS, isAmount } from './amounts'
 import { NumericKeypad } from './NumericKeypad'
+import { CENTS, isAmount } from './typedAmount'
 
 interface AmountInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange' | 'type'> {
   value: string

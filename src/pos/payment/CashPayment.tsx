@@ -8,12 +8,12 @@ import { Input } from '@/ui/fields/Input'
 import { Label } from '@/ui/fields/Label'
 import { LargeAmount } from '@/ui/figures/LargeAmount'
 import { KeypadKey } from '@/ui/touch/KeypadKey'
-import { isAmount } from './amounts'
 import { NumericKeypad, PAD_BESIDE } from './NumericKeypad'
 import { OverTender } from './OverTender'
 import { QUICK_CASH_AMOUNTS } from './paymentChoices'
 import { FIELDS_BESIDE, SUBMIT } from './sheet'
 import { amountOf, type StepProps, useTenderShown } from './tenderChoice'
+import { isAmount } from './typedAmount'
 
 /** Nobody pays or gets back a single cent. */
 const CENT = 0.01

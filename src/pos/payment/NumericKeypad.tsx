@@ -1,7 +1,7 @@
 import { Delete } from 'lucide-react'
 import { cn } from '@/ui/cn'
 import { KeypadKey } from '@/ui/touch/KeypadKey'
-import { CENTS, isAmount } from './amounts'
+import { CENTS, isAmount } from './typedAmount'
 
 interface NumericKeypadProps {
   value: string

@@ -4,10 +4,10 @@ import { money } from '@/shared/officeText'
 import { Button } from '@/ui/Button'
 import { Input } from '@/ui/fields/Input'
 import { Label } from '@/ui/fields/Label'
-import { isAmount } from './amounts'
 import { NumericKeypad, PAD_BESIDE } from './NumericKeypad'
 import { FIELDS_BESIDE, SUBMIT } from './sheet'
 import { amountOf, type StepProps, useTenderShown } from './tenderChoice'
+import { isAmount } from './typedAmount'
 
 const AMOUNT = 'h-18 text-right font-semibold text-4xl tabular-nums tracking-tight tight:h-14'
 

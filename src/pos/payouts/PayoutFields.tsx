@@ -1,5 +1,5 @@
 import { money } from '@/shared/officeText'
-import { ReasonField } from '@/terminal/pastDay/ReasonField'
+import { ReasonField } from '@/terminal/capturePastDay/ReasonField'
 import { Field } from '@/ui/fields/Field'
 import { Input } from '@/ui/fields/Input'
 import { SearchSelect } from '@/ui/fields/SearchSelect'

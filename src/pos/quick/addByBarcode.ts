@@ -4,7 +4,7 @@ import { playAddToCartSound, playNotSoldSound } from '../alertSounds'
 import { scannedLine } from '../grid/catalogueLine'
 import { findByBarcode } from '../grid/findByBarcode'
 import { mayBeVoucher } from '../held/voucherCode'
-import { addLineToSale } from '../till/selling/addLine'
+import { addLineToSale } from '../till/selling/changeLines'
 import type { Till } from '../till/till'
 
 /** The order panel's scan field: what is scanned there goes onto the order without a question. */

@@ -17,7 +17,7 @@ import { type Backend, clientFor, startTestBackend } from '../../../backend/test
 import { findMissedDays } from '../cash-up/missedDays'
 import { shiftAtTill } from '../cash-up/shiftAtTill'
 import { payoutDay } from '../payouts/payouts'
-import { closedDayOf } from '../till/gates/closedDay'
+import { closedDayOf } from '../till/gates/dayOff'
 import { tillOf } from '../till/testTill'
 import { openShift } from './openShift'
 

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useMemo, useRef } from 'react'
 import { useCompanyOption } from '@/device/options/useCompanyOptions'
 import type { TrackingModes } from '../lines/trackedLines'
-import type { OrderActionCallbacks } from '../order/orderActions'
+import type { OrderActionCallbacks } from '../order/orderButtons'
 import { useTill } from '../till/useTill'
 import { requestSplit } from './requestSplit'
 

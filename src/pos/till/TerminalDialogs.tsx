@@ -2,7 +2,7 @@ import { onDemand } from '@/shared/onDemand'
 import { OnDemand } from './OnDemand'
 import { useTillDialog, useTillState } from './useTill'
 
-const HDCStartDialog = onDemand(() => import('@/terminal/pastDay/HDCStartDialog'))
+const HDCStartDialog = onDemand(() => import('@/terminal/capturePastDay/HDCStartDialog'))
 const CompleteSyncPanel = onDemand(async () => ({
   default: (await import('@/terminal/sync/CompleteSyncPanel')).CompleteSyncPanel,
 }))

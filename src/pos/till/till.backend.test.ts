@@ -21,10 +21,10 @@ import {
   trustDevice,
 } from '../../../backend/testing'
 import { checkCashSession } from './gates/cashSession'
-import { checkDayEndLock } from './gates/dayEndLock'
+import { checkDayEndLock } from './gates/lockedAfterDayEnd'
 import { rollbackDayEndFromLock } from './gates/lockedTill'
-import { addLineToSale, changeQuantity } from './selling/addLine'
 import { autosaveCart, recoverAutosavedCart } from './selling/autosave'
+import { addLineToSale, changeQuantity } from './selling/changeLines'
 import { heldOrdersSent, suspendCart } from './selling/holdCart'
 import { recallHeldOrder } from './selling/saleOperations'
 import { testTill } from './testTill'

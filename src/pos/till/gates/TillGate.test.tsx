@@ -13,7 +13,7 @@ const SHIFT = { id: 'shift', opening_balance: 500 } as OpenCashSession
 vi.mock('../selling/SellingScreen', () => ({ SellingScreen: () => <input type="search" /> }))
 vi.mock('../../shift/OpeningFloatScreen', () => ({ OpeningFloatScreen: () => <h1>Opening Cash-Up</h1> }))
 vi.mock('./cashSession', () => ({ cashSessionKey: () => ['shift'], checkCashSession: () => checkShift() }))
-vi.mock('./dayEndLock', () => ({
+vi.mock('./lockedAfterDayEnd', () => ({
   dayEndLockKey: () => ['lock'],
   checkDayEndLock: async () => ({ locked: false }),
 }))

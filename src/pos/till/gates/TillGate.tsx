@@ -6,12 +6,12 @@ import { StartLauncher } from '../Launcher'
 import { SellingScreen } from '../selling/SellingScreen'
 import { isAtLauncher, useTill, useTillDialog, useTillState } from '../useTill'
 import { AccessDenied, SignInNeeded, TerminalNeeded } from './AccessGates'
-import type { DayEndLock } from './dayEndLock'
 import { leaveTill } from './leaveTill'
+import type { DayEndLock } from './lockedAfterDayEnd'
 import { resumeAfterShiftOpened } from './lockedTill'
 import { TerminalLocked } from './TerminalLocked'
-import { useClosedDay } from './useClosedDay'
-import { useShiftChecks } from './useShiftChecks'
+import { useClosedDay } from './useDayOff'
+import { useShiftChecks } from './useOpenShift'
 
 /** The first that stands between this till and the next sale, or the till itself. */
 export function TillGate({ isUserKnown }: { isUserKnown: boolean }) {

@@ -9,8 +9,8 @@ import type { TradingDate } from '@/shared/tradingDay'
 import { notify } from '@/ui/layers/toast'
 import type { Till } from '../till'
 import { cashSessionKey } from './cashSession'
-import { type DayEndLock, dayEndLockKey } from './dayEndLock'
 import { leaveTill } from './leaveTill'
+import { type DayEndLock, dayEndLockKey } from './lockedAfterDayEnd'
 
 /** A shift was opened on the locked screen: the till sells again, also before the checks have seen it. */
 export async function resumeAfterShiftOpened(

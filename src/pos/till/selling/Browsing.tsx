@@ -13,7 +13,7 @@ import { mayBeVoucher } from '../../held/voucherCode'
 import { onChange } from '../background'
 import { allowAtTill } from '../tillRights'
 import { useTill, useTillState } from '../useTill'
-import { addLineToSale } from './addLine'
+import { addLineToSale } from './changeLines'
 
 /** The left and the middle of the till: everything that can be sold, and the ways to find it. */
 export function Browsing() {

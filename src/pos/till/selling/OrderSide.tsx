@@ -16,7 +16,7 @@ import { openSalesReports } from '../../reports/openReports'
 import { useSplitButton } from '../../split-bill/useSplitButton'
 import { hasTillPermission, mayReadReports } from '../tillRights'
 import { useTill, useTillCart, useTillState } from '../useTill'
-import { changeQuantity, retypeQuantity } from './addLine'
+import { changeQuantity, retypeQuantity } from './changeLines'
 import { GoodsOrOrder } from './GoodsOrOrder'
 import {
   chooseOrderType,

@@ -1,6 +1,6 @@
 import { useState, useSyncExternalStore } from 'react'
 import { useIsOccupied, useTill, useTillState } from '../useTill'
-import { closedDayOf } from './closedDay'
+import { closedDayOf } from './dayOff'
 
 const MINUTE_MS = 60_000
 

@@ -2,7 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useRef } from 'react'
 import { useIsOccupied, useTill, useTillState } from '../useTill'
 import { cashSessionKey, checkCashSession } from './cashSession'
-import { checkDayEndLock, type DayEndLock, dayEndLockKey } from './dayEndLock'
+import { checkDayEndLock, type DayEndLock, dayEndLockKey } from './lockedAfterDayEnd'
 
 const LOCK_EVERY_MS = 60_000
 const SHIFT_AGAIN_MS = 5_000

@@ -5,7 +5,7 @@ import { catalogueRow } from '../../grid/testRows'
 import { addByBarcode } from '../../quick/addByBarcode'
 import { testTill } from '../testTill'
 import type { Till } from '../till'
-import { addLineToSale, changeQuantity, retypeQuantity } from './addLine'
+import { addLineToSale, changeQuantity, retypeQuantity } from './changeLines'
 
 vi.mock('../../alertSounds')
 

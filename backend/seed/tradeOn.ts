@@ -145,8 +145,9 @@ async function sell(
   const ids = items.map(({ client_sale_id }) => client_sale_id)
   const refused = (await recordSales(sql, place, items)).find(({ ok }) => !ok)
   if (refused) throw new Error(`A sale of the demonstration was refused: ${JSON.stringify(refused)}`)
+  // The record card adds up what one sale moved in the order in which it was written.
   await sql.query(
-    `update stock_movements set created_at = sales.created_at, moved_at = sales.created_at
+    `update stock_movements set created_at = sales.created_at + (stock_movements.created_at - now()), moved_at = sales.created_at
      from sales where reference_type = 'sale' and reference_id = sales.id and client_sale_id = any ($1)`,
     [ids],
   )

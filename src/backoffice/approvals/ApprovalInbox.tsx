@@ -92,7 +92,7 @@ interface Listed {
 }
 
 const columnsFor = ({ isPlatform, status, mayDecide, open }: Listed): DataColumn<Request>[] => [
-  { key: 'request_type', header: 'Type', width: 150, cell: ({ request_type }) => typeLabel(request_type) },
+  { key: 'request_type', header: 'Type', width: 136, cell: ({ request_type }) => typeLabel(request_type) },
   {
     key: 'store',
     header: 'Store',
@@ -104,7 +104,7 @@ const columnsFor = ({ isPlatform, status, mayDecide, open }: Listed): DataColumn
   {
     key: 'entity_type',
     header: 'Entity',
-    width: 104,
+    width: 92,
     sortable: false,
     hideOnPhone: 'entirely',
     cell: ({ entity_type }) => titled(entity_type),

@@ -56,7 +56,7 @@ export function stockColumns(options: StockColumnOptions): DataColumn<StockRow>[
     {
       key: 'product_name',
       header: 'Product',
-      width: 190,
+      width: 180,
       searchable: true,
       cell: ({ product_name: name }) => <span className="font-medium">{name ?? 'Unknown Product'}</span>,
     },
@@ -65,7 +65,7 @@ export function stockColumns(options: StockColumnOptions): DataColumn<StockRow>[
     {
       key: 'stock_level',
       header: 'Status',
-      width: 96,
+      width: 108,
       sortable: false,
       hideOnPhone: true,
       cell: (row) => {

@@ -35,6 +35,19 @@ describe.runIf(process.env.DATABASE_URL)('on a Postgres server', () => {
     await expect(lost).rejects.toMatchObject({ code: '25P02' })
   })
 
+  it('outlives a connection that is cut while somebody works with it', async () => {
+    const { db } = backend.context
+    const cut = db.transaction(async (sql) => {
+      const { rows } = await sql.query<{ pid: number }>('select pg_backend_pid() as pid')
+      await db.query('select pg_terminate_backend($1)', [rows[0]!.pid])
+      // The end arrives between two queries.
+      await new Promise((resolve) => setTimeout(resolve, 200))
+      return sql.query('select 1')
+    })
+    await expect(cut).rejects.toThrow()
+    expect((await db.query('select 2 as left')).rows).toEqual([{ left: 2 }])
+  })
+
   it('hears notices again after its connection was cut', async () => {
     const heard: string[] = []
     const { db } = backend.context

@@ -54,8 +54,10 @@ export async function openServer(url: string): Promise<Database> {
     // Pages ask for a few rows of many. The row rules make such a query look dear, and compiling it takes longer than it.
     options: '-c jit=off',
   })
-  // An idle connection that breaks is replaced by the next query; without a listener it would end the process.
+  // Without a listener, a connection that breaks ends the process: one that is idle, and one whose user is between two queries.
+  // The next query of either fails, or takes another connection.
   pool.on('error', (error) => console.warn(`A database connection was lost: ${error.message}`))
+  pool.on('connect', (client) => client.on('error', () => {}))
   const notices = noticesOf(url)
   await pool.query('select 1')
 

@@ -16,7 +16,7 @@ const DAYS = 40
 
 // A text: the runner's compiler would put helpers into a function that the page lacks.
 const FILL = `async ({ days, salesADay }) => {
-  const { storePulledSales } = await import('/src/terminal/history/storeSales.ts')
+  const { storePulledSales } = await import('/src/device/history/storeSales.ts')
   const id = () => crypto.randomUUID()
   const some = (count) => Array.from({ length: count }, id)
   const [branch_id, terminals, staff, products] = [id(), some(3), some(8), some(400)]

@@ -109,7 +109,7 @@ export function newCashier({ clock, shop, device, place, random, bar, guests, wa
   /** What stands in front of the till before it sells. */
   const lookAtGate = () =>
     atTill(async () => {
-      const closed = tab.closedDayOf(till)
+      const closed = tab.dayOffOf(till)
       const missed = await tab.findMissedDays(till)
       const code = place.session!.terminal_code
       if (closed) shut.push(`${code} was shut in the middle of the evening: ${closed.reason}`)

@@ -63,12 +63,10 @@ export async function renewDatabase(sql: Sql, made: Deployment, say: (line: stri
   say(`The data has moved, in ${Math.ceil((performance.now() - startedAt) / 1000)} s.`)
 }
 
-/** Somebody else's tables: a release would have to move them as well. Those of an extension move with it. */
+/** Somebody else's tables: a release would have to move them as well. */
 const STRANGE = `
   select relname as name from pg_class
-  where relkind in ('r', 'v') and relnamespace::regnamespace::text !~ '^(pg_|information_schema$)'
-    and not exists (select from pg_depend where objid = pg_class.oid and deptype = 'e')
-  limit 1`
+  where relkind in ('r', 'v') and relnamespace::regnamespace::text !~ '^(pg_|information_schema$)' limit 1`
 
 /** Any number; whoever prepares the same server at the same time waits here. */
 const PREPARING = 518_000

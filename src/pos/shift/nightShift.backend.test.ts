@@ -17,7 +17,7 @@ import { type Backend, clientFor, startTestBackend } from '../../../backend/test
 import { findMissedDays } from '../cash-up/missedDays'
 import { shiftAtTill } from '../cash-up/shiftAtTill'
 import { payoutDay } from '../payouts/payouts'
-import { closedDayOf } from '../till/gates/dayOff'
+import { dayOffOf } from '../till/gates/dayOff'
 import { tillOf } from '../till/testTill'
 import { openShift } from './openShift'
 
@@ -172,7 +172,7 @@ it('goes on past midnight into a day on which the shop is closed, and leaves tha
     const { id = null, openedAt = null, tradingDate = null } = (await shiftAtTill(till)) ?? {}
     till.change('shift', { cashSessionId: id, openedAt, tradingDate })
     till.change('screen', { dayUnderWay: await dayUnderWay(branchId, terminalId) })
-    return closedDayOf(till) !== null
+    return dayOffOf(till) !== null
   }
   const statuses = async () => {
     line.client = await clientFor(backend, people.branch_manager)

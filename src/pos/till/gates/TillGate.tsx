@@ -10,8 +10,8 @@ import { leaveTill } from './leaveTill'
 import type { DayEndLock } from './lockedAfterDayEnd'
 import { resumeAfterShiftOpened } from './lockedTill'
 import { TerminalLocked } from './TerminalLocked'
-import { useClosedDay } from './useDayOff'
-import { useShiftChecks } from './useOpenShift'
+import { useDayOff } from './useDayOff'
+import { useOpenShift } from './useOpenShift'
 
 /** The first that stands between this till and the next sale, or the till itself. */
 export function TillGate({ isUserKnown }: { isUserKnown: boolean }) {
@@ -21,8 +21,8 @@ export function TillGate({ isUserKnown }: { isUserKnown: boolean }) {
   const isStarted = useTillState(({ staff }) => staff.staffSessionStarted)
   const isReopened = useTillState(({ shift }) => shift.shiftOpenedFromLock > 0)
   const cashSessionId = useTillState(({ shift }) => shift.cashSessionId)
-  const { isShiftMissing, lock } = useShiftChecks()
-  const closedDay = useClosedDay()
+  const { isShiftMissing, lock } = useOpenShift()
+  const closedDay = useDayOff()
   const isBehindLauncher = useTillState(isAtLauncher)
   // What is drawn behind the launcher follows nothing by itself.
   useTillState(({ place }) => isBehindLauncher && place.catalogue)
@@ -45,7 +45,7 @@ export function TillGate({ isUserKnown }: { isUserKnown: boolean }) {
   )
 }
 
-function ClosedDay(day: NonNullable<ReturnType<typeof useClosedDay>>) {
+function ClosedDay(day: NonNullable<ReturnType<typeof useDayOff>>) {
   const till = useTill()
   const { session, displayName, userId } = useTillState(({ place }) => place)
   const waiter = useTillState(({ staff }) => staff.activeWaiter)

@@ -8,7 +8,7 @@ import type { Till } from '../till'
  * Why the branch doesn't trade today, unless somebody has opened the day all the same. Midnight ends no evening: while this till's
  * shift or the branch's night goes on, its day is the one before.
  */
-export function closedDayOf(till: Till): { tradingDate: TradingDate; reason: string } | null {
+export function dayOffOf(till: Till): { tradingDate: TradingDate; reason: string } | null {
   const { place, screen, shift } = till.read()
   const branchId = place.session?.branch_id
   const tradingDate = sastDateString()

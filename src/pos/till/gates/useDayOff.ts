@@ -1,6 +1,6 @@
 import { useState, useSyncExternalStore } from 'react'
 import { useIsOccupied, useTill, useTillState } from '../useTill'
-import { closedDayOf } from './dayOff'
+import { dayOffOf } from './dayOff'
 
 const MINUTE_MS = 60_000
 
@@ -10,16 +10,16 @@ function everyMinute(look: () => void) {
 }
 
 /** Why the branch doesn't trade today. Nobody who is being served is sent away. */
-export function useClosedDay() {
+export function useDayOff() {
   const till = useTill()
   useTillState(({ screen }) => screen.tradingDayReadAt)
   useTillState(({ screen }) => screen.dayUnderWay)
   useTillState(({ shift }) => shift.openedAt)
   const [, look] = useState(0)
   // Tills stay on for weeks: a closed day shuts them and the next one opens them again.
-  const reason = useSyncExternalStore(everyMinute, () => closedDayOf(till)?.reason ?? '')
+  const reason = useSyncExternalStore(everyMinute, () => dayOffOf(till)?.reason ?? '')
   const isOccupied = useIsOccupied(reason !== '')
-  const closed = closedDayOf(till)
+  const closed = dayOffOf(till)
   if (!closed || isOccupied) return null
   return { ...closed, onOverrideApproved: () => look((times) => times + 1) }
 }

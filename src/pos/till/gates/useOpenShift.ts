@@ -8,7 +8,7 @@ const LOCK_EVERY_MS = 60_000
 const SHIFT_AGAIN_MS = 5_000
 
 /** Whether a shift is open at this till, and whether a day end has closed it. */
-export function useShiftChecks() {
+export function useOpenShift() {
   const till = useTill()
   const queryClient = useQueryClient()
   const { branch_id: branchId, terminal_id: terminalId } = useTillState(({ place }) => place.session) ?? {}
